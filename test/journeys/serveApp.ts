@@ -1,0 +1,20 @@
+import type { TestProject } from 'vitest/node'
+import { startOutside } from '../../outside/server'
+import { ensureBuilt } from '../../tools/build/ensureBuilt'
+import { makeMissingSamples } from '../../tools/samples'
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** Address of the served app, its stand-in servers included. */
+    site: string
+  }
+}
+
+/** Serves the built app with fresh data on a free port for as long as the tests run. */
+export default async function serveApp(project: TestProject): Promise<() => Promise<void>> {
+  ensureBuilt()
+  await makeMissingSamples()
+  const site = await startOutside({ port: 0, fresh: true, dataFolder: `data/test-${process.pid}` })
+  project.provide('site', site.address)
+  return () => site.close()
+}

@@ -1,0 +1,2 @@
+/** Makes the sample buildings that are not there yet. */
+export async function makeMissingSamples(): Promise<void> {}

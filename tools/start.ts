@@ -1,0 +1,10 @@
+import { startOutside } from '../outside/server'
+import { ensureBuilt } from './build/ensureBuilt'
+import { makeMissingSamples } from './samples'
+
+const port = Number(process.env.PORT ?? 8080)
+
+ensureBuilt()
+await makeMissingSamples()
+const site = await startOutside({ port, fresh: process.argv.includes('--fresh') })
+console.log(`The app is at ${site.address} (log in with ${site.demo.mobile} and ${site.demo.password})`)

@@ -1,0 +1,1 @@
+export { LIBRARY_NAME } from './foundation/libraryName'

@@ -1,0 +1,27 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import vue from '@vitejs/plugin-vue'
+import pxToRem from 'postcss-pxtorem'
+import { defineConfig } from 'vite'
+import { viewerRoot } from './tools/build/viewerRoot.ts'
+import { workerScript } from './tools/build/workerScript.ts'
+
+/** The app: every `.html` below `www/` is a page, at the address that it has there. */
+const pages = readdirSync('www', { recursive: true, encoding: 'utf8' })
+  .filter((file) => file.endsWith('.html'))
+  .map((file) => join('www', file))
+
+export default defineConfig({
+  root: 'www',
+  plugins: [vue(), workerScript(), viewerRoot()],
+  css: {
+    // Styles are written in px for a phone 375 px wide, where the root font size is 11.71875 px.
+    postcss: { plugins: [pxToRem({ rootValue: 11.71875, propList: ['*'], minPixelValue: 2 })] },
+  },
+  build: {
+    outDir: '../dist/app',
+    emptyOutDir: true,
+    target: 'es2022',
+    rolldownOptions: { input: pages },
+  },
+})

@@ -1,0 +1,22 @@
+import { defineConfig } from 'vite'
+import { viewerRoot } from './tools/build/viewerRoot.ts'
+import { workerScript } from './tools/build/workerScript.ts'
+import { LIBRARY_NAME } from './viewer/foundation/libraryName.ts'
+
+/** The viewer library as one classic script, for host pages of other people. */
+export default defineConfig({
+  publicDir: false,
+  plugins: [workerScript(), viewerRoot()],
+  build: {
+    outDir: 'dist/viewer',
+    emptyOutDir: true,
+    target: 'es2022',
+    lib: {
+      entry: 'viewer/namespace.ts',
+      formats: ['iife'],
+      name: 'KelvoranLibrary',
+      fileName: () => `${LIBRARY_NAME}.js`,
+      cssFileName: LIBRARY_NAME,
+    },
+  },
+})

@@ -1,0 +1,48 @@
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+import { workerScript } from './tools/build/workerScript.ts'
+import { CHROMIUM_ARGS, findChromium } from './tools/chromium.mjs'
+
+const IN_PAGE = '**/*.page.bench.ts'
+
+/** Speed figures: ordinary tests that print ratios, one at a time, so that they don't disturb each other. */
+export default defineConfig({
+  test: {
+    fileParallelism: false,
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
+    passWithNoTests: true,
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'figures',
+          include: ['**/*.bench.ts'],
+          exclude: ['node_modules', 'dist', IN_PAGE],
+          globalSetup: 'test/journeys/serveApp.ts',
+        },
+      },
+      {
+        extends: true,
+        plugins: [workerScript()],
+        optimizeDeps: { include: ['three', 'pako', 'hammerjs'] },
+        test: {
+          name: 'figures in a page',
+          include: [IN_PAGE],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({
+              launchOptions: {
+                executablePath: findChromium(),
+                args: [...CHROMIUM_ARGS, '--js-flags=--expose-gc', '--enable-precise-memory-info'],
+              },
+            }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+    ],
+  },
+})

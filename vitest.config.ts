@@ -1,0 +1,51 @@
+import vue from '@vitejs/plugin-vue'
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+import { workerScript } from './tools/build/workerScript.ts'
+import { CHROMIUM_ARGS, findChromium } from './tools/chromium.mjs'
+
+const IN_PAGE = '**/*.page.test.ts'
+const JOURNEYS = 'test/journeys/**/*.test.ts'
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        plugins: [vue()],
+        test: {
+          name: 'rules',
+          environment: 'node',
+          include: ['**/*.test.ts'],
+          exclude: ['node_modules', 'dist', IN_PAGE, JOURNEYS],
+        },
+      },
+      {
+        plugins: [vue(), workerScript()],
+        // Named here, because a package that is found only while the tests run reloads their page.
+        optimizeDeps: { include: ['three', 'vue', 'vant', 'pako', 'dompurify', 'hammerjs'] },
+        test: {
+          name: 'page',
+          include: [IN_PAGE],
+          testTimeout: 30_000,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: findChromium(), args: CHROMIUM_ARGS } }),
+            instances: [{ browser: 'chromium', viewport: { width: 375, height: 700 } }],
+          },
+        },
+      },
+      {
+        test: {
+          name: 'journeys',
+          environment: 'node',
+          include: [JOURNEYS],
+          globalSetup: 'test/journeys/serveApp.ts',
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+})
