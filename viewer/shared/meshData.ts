@@ -1,0 +1,43 @@
+import type { Box3Record, SphereRecord } from './vectors'
+
+/** Where one attribute lies within an interleaved vertex. */
+export interface AttributeLayout {
+  /** In floats from the vertex's start. */
+  offset: number
+  itemSize: number
+  /** Per component; 4 when absent. */
+  bytesPerItem?: number
+  /** Integer components read as 0 to 1. */
+  normalize?: boolean
+  /** Texture coordinates that repeat. */
+  isPattern?: boolean
+  /** 1 when the attribute moves on once an instance. */
+  divisor?: number
+}
+
+/** One mesh: its vertices interleaved in a single buffer that moves from worker to page. */
+export interface MeshData {
+  vb: Float32Array
+  /** Floats per vertex. */
+  vbstride: number
+  /** By attribute name: "position", "normal", "uv", "uv2", …, "color", "uvw". */
+  vblayout: Record<string, AttributeLayout>
+  /**
+   * Three per triangle, in the same buffer as `vb`; or two per line segment, in a buffer of their own.
+   * 32 bits wide when the mesh has more than 65535 vertices.
+   */
+  indices: Uint16Array | Uint32Array
+  vertexCount: number
+  triangleCount?: number
+  isLines?: boolean
+  texMapCount?: number
+  attribMapCount?: number
+  flags?: number
+  comment?: string
+  /** One per texture-coordinate map. */
+  uvs: { name: string; file: string }[]
+  /** Attribute maps that nobody reads. */
+  attrs: { name: string }[]
+  boundingBox: Box3Record
+  boundingSphere: SphereRecord
+}

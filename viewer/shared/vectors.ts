@@ -1,0 +1,21 @@
+/** Plain records for points and boxes: they cross threads and need no maths library. */
+
+export interface Vector3Record {
+  x: number
+  y: number
+  z: number
+}
+
+export interface QuaternionRecord extends Vector3Record {
+  w: number
+}
+
+export interface Box3Record {
+  min: Vector3Record
+  max: Vector3Record
+}
+
+export interface SphereRecord {
+  center: Vector3Record
+  radius: number
+}
