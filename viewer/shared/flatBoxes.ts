@@ -1,0 +1,46 @@
+/** Boxes as six numbers in a flat array: min x, y, z, max x, y, z. `at` is where a box begins. */
+
+export type FlatBoxes = Float32Array
+
+export function clearBox(boxes: FlatBoxes, at: number): void {
+  boxes[at] = boxes[at + 1] = boxes[at + 2] = Infinity
+  boxes[at + 3] = boxes[at + 4] = boxes[at + 5] = -Infinity
+}
+
+/** The first box grows to hold the second. */
+export function addBox(boxes: FlatBoxes, at: number, added: FlatBoxes, addedAt: number): void {
+  if (added[addedAt] < boxes[at]) boxes[at] = added[addedAt]
+  if (added[addedAt + 1] < boxes[at + 1]) boxes[at + 1] = added[addedAt + 1]
+  if (added[addedAt + 2] < boxes[at + 2]) boxes[at + 2] = added[addedAt + 2]
+  if (added[addedAt + 3] > boxes[at + 3]) boxes[at + 3] = added[addedAt + 3]
+  if (added[addedAt + 4] > boxes[at + 4]) boxes[at + 4] = added[addedAt + 4]
+  if (added[addedAt + 5] > boxes[at + 5]) boxes[at + 5] = added[addedAt + 5]
+}
+
+/** The box grows to hold a point of a flat array of points. */
+export function addPoint(boxes: FlatBoxes, at: number, points: Float32Array, pointAt: number): void {
+  for (let i = 0; i < 3; i++) {
+    const value = points[pointAt + i]
+    if (value < boxes[at + i]) boxes[at + i] = value
+    if (value > boxes[at + 3 + i]) boxes[at + 3 + i] = value
+  }
+}
+
+/** Surface of the box; 0 when it is empty. */
+export function boxArea(boxes: FlatBoxes, at: number): number {
+  const x = boxes[at + 3] - boxes[at]
+  const y = boxes[at + 4] - boxes[at + 1]
+  const z = boxes[at + 5] - boxes[at + 2]
+  return x < 0 || y < 0 || z < 0 ? 0 : 2 * (x * y + y * z + z * x)
+}
+
+export function extentAlong(boxes: FlatBoxes, at: number, axis: number): number {
+  return boxes[at + 3 + axis] - boxes[at + axis]
+}
+
+/** 0, 1 or 2; the earlier axis when extents are equal. */
+export function widestAxis(boxes: FlatBoxes, at: number): number {
+  let widest = extentAlong(boxes, at, 1) > extentAlong(boxes, at, 0) ? 1 : 0
+  if (extentAlong(boxes, at, 2) > extentAlong(boxes, at, widest)) widest = 2
+  return widest
+}
