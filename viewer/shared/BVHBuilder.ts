@@ -212,7 +212,7 @@ export class BVHBuilder {
   }
 
   /** Volume box and centroid box of a range. */
-  private boxesOf(start: number, end: number, boxes = new Float32Array(12)): FlatBoxes {
+  private boxesOf(start: number, end: number, boxes: FlatBoxes = new Float32Array(12)): FlatBoxes {
     clearBox(boxes, 0)
     clearBox(boxes, 6)
     for (let i = start; i < end; i++) {

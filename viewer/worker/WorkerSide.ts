@@ -1,0 +1,11 @@
+import type { WorkerReply, WorkerRequest } from '../shared/protocol'
+
+/** What a request sees of its worker. */
+export interface WorkerSide {
+  post(reply: WorkerReply, moved?: Transferable[]): void
+  /** Fetches with the request's headers, credentials and query. */
+  fetch(url: string): Promise<Uint8Array>
+}
+
+/** Answers one request. What it throws becomes the error replies of `failures.ts`. */
+export type Handler<Request extends WorkerRequest> = (request: Request, side: WorkerSide) => Promise<void>

@@ -1,0 +1,46 @@
+import { ErrorCodes } from '../shared/errorCodes'
+import { LoadFailure } from '../shared/LoadFailure'
+import type { ErrorArgs, WorkerErrorMessage, WorkerReply, WorkerRequest } from '../shared/protocol'
+
+/** The replies that tell the page how a request failed. */
+export function failureReplies(request: WorkerRequest, thrown: unknown): WorkerReply[] {
+  switch (request.operation) {
+    case 'LOAD_VKT':
+    case 'LOAD_VKT_CONTD':
+      return endingError(thrown, 'Unhandled exception while loading VKT', request.url)
+    case 'LOAD_GEOMETRY': {
+      const { url, packId, workerId } = request
+      const [error, ...end] = endingError(thrown, 'Unhandled exception while reading pack file', url)
+      return [{ ...error, packId, workerId, ended: true } as WorkerErrorMessage, ...end]
+    }
+    case 'GET_OBJECT_TREE':
+      return [{ cbId: request.cbId, error: { instanceTree: null, maxTreeDepth: 0 } }]
+    case 'GET_PROPERTIES':
+    case 'SEARCH_PROPERTIES':
+    case 'BUILD_EXTERNAL_ID_MAPPING':
+    case 'ATTRIBUTES_MAP': {
+      const error = { code: ErrorCodes.UNKNOWN_FAILURE, msg: 'Failed to load properties' }
+      return [{ cbId: request.cbId, error }]
+    }
+    default:
+      return []
+  }
+}
+
+/** A failure of the request for a file stands alone; behind one in its data comes the end message. */
+function endingError(thrown: unknown, text: string, url: string): WorkerReply[] {
+  return thrown instanceof LoadFailure ? [requestError(thrown)] : [dataError(text, url, thrown), null]
+}
+
+export function requestError({ code, message, args }: LoadFailure): WorkerErrorMessage {
+  return { error: { code, msg: message, args } }
+}
+
+export function dataError(msg: string, url: string, thrown?: unknown): WorkerErrorMessage {
+  return { error: { code: ErrorCodes.BAD_DATA, msg, args: { url, ...describe(thrown) } } }
+}
+
+function describe(thrown: unknown): ErrorArgs {
+  if (thrown === undefined) return {}
+  return { exception: String(thrown), stack: thrown instanceof Error ? thrown.stack : undefined }
+}

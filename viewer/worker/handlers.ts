@@ -1,0 +1,16 @@
+import type { RequestOf, WorkerRequest } from '../shared/protocol'
+import { doDecompressDelta } from './doDecompressDelta'
+import { refuseDrawing } from './refuseDrawing'
+import type { Handler } from './WorkerSide'
+
+type Handlers = {
+  [Operation in WorkerRequest['operation']]?: Handler<RequestOf<Operation>>
+}
+
+/** Who answers which request. One that isn't listed gets no reply. */
+export const handlers: Handlers = {
+  STREAM_Q2D: refuseDrawing,
+  PARSE_Q2D: refuseDrawing,
+  PARSE_Q2D_FRAME: refuseDrawing,
+  DECOMPRESS_DELTA: doDecompressDelta,
+}
