@@ -46,3 +46,8 @@ export function fragmentsOf(meshes: MeshFragments, packId: number, entry: number
   }
   return fragments.subarray(0, 0)
 }
+
+/** The number by which fragments know a geometry pack: the digits that its id begins with. */
+export function packNumber(id: string): number {
+  return Number(/^\d*/.exec(id)?.[0])
+}

@@ -115,7 +115,7 @@ export interface Package {
   fragments: FragList
   /** Geometry packs outside the archive. */
   geompacks: { id: string; uri: string }[]
-  cameras: (CameraDefinition | undefined)[]
+  cameras: CameraDefinition[]
   /** An unreadable light leaves its place empty. */
   lights: (LightDefinition | undefined)[]
   propertydb: PropertyDbFileList

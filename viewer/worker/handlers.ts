@@ -1,5 +1,7 @@
 import type { RequestOf, WorkerRequest } from '../shared/protocol'
 import { doDecompressDelta } from './doDecompressDelta'
+import { doGeomLoad } from './package/doGeomLoad'
+import { doLoadVkt, doLoadVktContinued } from './package/doLoadVkt'
 import { refuseDrawing } from './refuseDrawing'
 import type { Handler } from './WorkerSide'
 
@@ -9,6 +11,9 @@ type Handlers = {
 
 /** Who answers which request. One that isn't listed gets no reply. */
 export const handlers: Handlers = {
+  LOAD_VKT: doLoadVkt,
+  LOAD_VKT_CONTD: doLoadVktContinued,
+  LOAD_GEOMETRY: doGeomLoad,
   STREAM_Q2D: refuseDrawing,
   PARSE_Q2D: refuseDrawing,
   PARSE_Q2D_FRAME: refuseDrawing,

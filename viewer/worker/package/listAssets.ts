@@ -1,0 +1,87 @@
+import type { Manifest, Package, PropertyDbFileList } from '../../shared/modelPackage'
+
+const TYPE_PREFIX = 'Kelvoran.CloudPlatform.'
+const EMBEDDED = 'embed:/'
+
+/** Files that are read before the package goes to the page. */
+export type PartName =
+  | 'fragments'
+  | 'geometryMetadata'
+  | 'cameraList'
+  | 'cameraDefinitions'
+  | 'lightList'
+  | 'lightDefinitions'
+  | 'materials'
+  | 'nuvexMaterials'
+  | 'animations'
+  | 'topology'
+
+export interface Part {
+  /** In the archive, or from the package's folder. */
+  path: string
+  isEmbedded: boolean
+}
+
+export interface PackageAssets extends Pick<Package, 'geompacks' | 'propertydb' | 'packFileTotalSize'> {
+  parts: Map<PartName, Part>
+}
+
+const PARTS = new Map<string, PartName>([
+  ['FragmentList', 'fragments'],
+  ['GeometryMetadataList', 'geometryMetadata'],
+  ['Animations', 'animations'],
+  ['Topology', 'topology'],
+])
+
+const PACK_FILES = new Map<string, PartName>([
+  ['CameraDefinitions.bin', 'cameraDefinitions'],
+  ['CameraList.bin', 'cameraList'],
+  ['LightDefinitions.bin', 'lightDefinitions'],
+  ['LightList.bin', 'lightList'],
+])
+
+const PROPERTY_FILES = new Map<string, keyof PropertyDbFileList>([
+  ['PropertyAttributes', 'attrs'],
+  ['PropertyAVs', 'avs'],
+  ['PropertyIDs', 'ids'],
+  ['PropertyOffsets', 'offsets'],
+  ['PropertyValues', 'values'],
+])
+
+/** Sorts out what a manifest names. Geometry packs and property files are only listed, for other workers. */
+export function listAssets({ assets, typesets }: Manifest): PackageAssets {
+  if (!typesets) throw new Error('The manifest has no typesets')
+  const geometryTypesets = new Set(
+    typesets.filter(({ types }) => types[0]?.class === `${TYPE_PREFIX}Geometry`).map(({ id }) => id),
+  )
+  const listed: PackageAssets = {
+    geompacks: [],
+    propertydb: { attrs: [], avs: [], ids: [], values: [], offsets: [] },
+    packFileTotalSize: 0,
+    parts: new Map(),
+  }
+  for (const { id, type, URI, usize = 0, typeset } of assets) {
+    const kind = type.startsWith(TYPE_PREFIX) ? type.slice(TYPE_PREFIX.length) : type
+    const isEmbedded = URI.startsWith(EMBEDDED)
+    const path = isEmbedded ? URI.slice(EMBEDDED.length) : URI
+    const propertyFile = PROPERTY_FILES.get(kind)
+    const part = partOf(kind, path)
+    if (kind === 'PackFile' && typeset !== undefined && geometryTypesets.has(typeset)) {
+      if (isEmbedded) continue
+      listed.geompacks.push({ id, uri: URI })
+      listed.packFileTotalSize += usize
+    } else if (propertyFile) {
+      if (!isEmbedded) listed.propertydb[propertyFile].push(URI)
+    } else if (part) {
+      listed.parts.set(part, { path, isEmbedded })
+    }
+  }
+  return listed
+}
+
+function partOf(kind: string, path: string): PartName | undefined {
+  if (kind === 'NuvexMaterials') return path.includes('Nuvex') ? 'nuvexMaterials' : 'materials'
+  if (kind !== 'PackFile') return PARTS.get(kind)
+  for (const [name, part] of PACK_FILES) if (path.includes(name)) return part
+  return undefined
+}
