@@ -1,0 +1,76 @@
+import englishTexts from '../../res/locales/en/allstrings.json'
+import { getResourceUrl } from './resources'
+import { runtime } from './runtime'
+import { stderr } from './stderr'
+
+type Table = Map<string, string>
+
+const FALLBACK = 'en'
+const LANGUAGES = 'cs de en es fr it ja ko pl pt-BR ru tr zh-HANS zh-HANT'.split(' ')
+/** Attribute value that translates an element's placeholder in place of its text. */
+const PLACEHOLDER = '[placeholder]'
+
+const english = readTable(englishTexts)
+const tables = new Map<string, Table>([[FALLBACK, english]])
+let language = FALLBACK
+
+export interface TranslateOptions {
+  /** Shown when no table has the key. */
+  defaultValue?: string
+  /** Stands where the text has "{0}", and so on. */
+  [position: number]: string | number
+}
+
+/** The text of a key in the current language. Keys may be names out of model files: one without a text is its own. */
+export function translate(key: string, options: TranslateOptions = {}): string {
+  const text = tables.get(language)?.get(key) ?? english.get(key) ?? options.defaultValue
+  return text === undefined ? key : fillIn(text, options)
+}
+
+/** Puts values where a text has "{0}", "{1}" and so on; a place without a value stays. */
+export function fillIn(text: string, values: { [position: number]: string | number }): string {
+  return text.replace(/\{(\d+)\}/g, (place, position) =>
+    Object.hasOwn(values, position) ? String(values[position]) : place,
+  )
+}
+
+/** Translates every element below the root that carries a key in its "data-i18n" attribute. */
+export function localize(root: ParentNode = document): void {
+  for (const element of root.querySelectorAll('[data-i18n]')) {
+    const key = element.getAttribute('data-i18n') ?? ''
+    if (!key.startsWith(PLACEHOLDER)) element.textContent = translate(key)
+    else element.setAttribute('placeholder', translate(key.slice(PLACEHOLDER.length)))
+  }
+}
+
+/** Switches the viewer's texts. Without its table a language shows English. */
+export async function setLanguage(code: string, callback?: () => void): Promise<void> {
+  language = code
+  runtime.LOCALIZATION_REL_PATH = `res/locales/${code}/`
+  if (!tables.has(code)) {
+    try {
+      const response = await fetch(getResourceUrl(`${runtime.LOCALIZATION_REL_PATH}allstrings.json`))
+      if (!response.ok) throw new Error(`status ${response.status}`)
+      tables.set(code, readTable(await response.json()))
+    } catch (error) {
+      stderr(`No texts for the language ${code}:`, error)
+    }
+  }
+  if (code === language) localize()
+  callback?.()
+}
+
+/** The supported language for a browser's language tag. */
+export function languageOf(tag: string): string {
+  const [first, second] = tag.split('-')
+  const code = second === undefined ? first.toLowerCase() : `${first.toLowerCase()}-${second.toUpperCase()}`
+  if (LANGUAGES.includes(code)) return code
+  if (code.includes('zh-CN')) return 'zh-HANS'
+  if (code.includes('zh-TW')) return 'zh-HANT'
+  return LANGUAGES.includes(first) ? first : FALLBACK
+}
+
+/** Tables also hold notes for translators, which are no texts. */
+function readTable(entries: object): Table {
+  return new Map(Object.entries(entries).filter(([, text]) => typeof text === 'string'))
+}

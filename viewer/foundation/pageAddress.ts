@@ -1,0 +1,24 @@
+/**
+ * A query parameter of an address, "" when it is absent. The first of several wins; one in the fragment counts
+ * too.
+ */
+export function getParameterByNameFromPath(name: string, url: string): string {
+  const plainName = name.replace(/\W/g, '\\$&')
+  const found = new RegExp(`[?&]${plainName}=([^&#]*)`).exec(url)
+  const value = (found?.[1] ?? '').replaceAll('+', ' ')
+  try {
+    return decodeURIComponent(value)
+  } catch {
+    return value
+  }
+}
+
+/** The same for the page's own address. */
+export function getParameterByName(name: string): string {
+  return getParameterByNameFromPath(name, globalThis.location?.href ?? '')
+}
+
+/** The address without access tokens, fit for a log. */
+export function withoutToken(url: string): string {
+  return url.replace(/([?&#])(?:access_?token=[^&#]*(?:&|(?=#|$)))+/gi, '$1').replace(/[?&#]+(?=#|$)/g, '')
+}
