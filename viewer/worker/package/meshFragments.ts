@@ -2,30 +2,44 @@ import type { MeshFragments } from '../../shared/fragments'
 
 /** Finds out which fragments use which mesh. */
 export function meshFragments(packIds: Int32Array, entityIndexes: Int32Array): MeshFragments {
-  const fragments = sortBy(packIds, sortBy(entityIndexes, Int32Array.from(packIds.keys())))
+  const fragments = sortBy(
+    packIds,
+    sortBy(
+      entityIndexes,
+      packIds.map((_, fragment) => fragment),
+    ),
+  )
   const starts: number[] = []
+  const packs: number[] = []
+  const entries: number[] = []
   for (let i = 0; i < fragments.length; i++) {
-    const [fragment, before] = [fragments[i], fragments[i - 1]]
-    const isSame = packIds[fragment] === packIds[before] && entityIndexes[fragment] === entityIndexes[before]
-    if (!isSame) starts.push(i)
+    const pack = packIds[fragments[i]]
+    const entry = entityIndexes[fragments[i]]
+    if (pack === packs.at(-1) && entry === entries.at(-1)) continue
+    starts.push(i)
+    packs.push(pack)
+    entries.push(entry)
   }
-  const packs = Int32Array.from(starts, (start) => packIds[fragments[start]])
-  const entries = Int32Array.from(starts, (start) => entityIndexes[fragments[start]])
   starts.push(fragments.length)
-  return { packs, entries, starts: Int32Array.from(starts), fragments }
+  return {
+    packs: Int32Array.from(packs),
+    entries: Int32Array.from(entries),
+    starts: Int32Array.from(starts),
+    fragments,
+  }
 }
 
-const DIGITS = [(key: number) => key & 0xffff, (key: number) => (key >>> 16) ^ 0x8000]
-
-/** Sorts positions by their keys, half a key at a time. Equal keys keep the order they had. */
+/** Sorts positions by their keys, first by the low half of a key. Equal keys keep the order they had. */
 function sortBy(keys: Int32Array, positions: Int32Array): Int32Array {
   let from = positions
-  for (const digitOf of DIGITS) {
+  for (const shift of [0, 16]) {
+    // The sign bit is turned round, so that negative keys come first.
+    const digitOf = (position: number) => ((keys[position] ^ 0x80000000) >>> shift) & 0xffff
     const places = new Int32Array(0x10001)
-    for (const position of from) places[digitOf(keys[position]) + 1]++
+    for (let i = 0; i < from.length; i++) places[digitOf(i) + 1]++
     for (let digit = 1; digit < places.length; digit++) places[digit] += places[digit - 1]
     const to = new Int32Array(from.length)
-    for (const position of from) to[places[digitOf(keys[position])]++] = position
+    for (let i = 0; i < from.length; i++) to[places[digitOf(from[i])]++] = from[i]
     from = to
   }
   return from
