@@ -3,9 +3,6 @@ import type { InstanceTreeArrays } from './properties'
 /** Integers per node: dbId, parent, first child, child count, flags. */
 export const NODE_SIZE = 5
 
-/** A name that ends in a number in brackets or behind a colon: "Stair [4471]", "Bolt:3". */
-const NUMBERED = /^(.*\[)(-?\d+)\]$|^(.*:)(-?\d+)$/s
-
 /**
  * Collects the object tree in flat arrays. Names that differ only by a number share one text. Record 0 stands
  * for "no such object", and text 0 for "no name".
@@ -98,15 +95,24 @@ export class InstanceTreeStorage {
   }
 }
 
-/** A name's text and the number split off it; 0 when the number would not read back the same. */
+/**
+ * The text of a name and the number that it ends with, in brackets or behind a colon: "Stair [4471]", "Bolt:3".
+ * The number is 0 when there is none, or none that would read back the same.
+ */
 export function splitName(name: string): [base: string, suffix: number] {
-  const last = name.charCodeAt(name.length - 1)
-  const endsInNumber = last === 93 /* ] */ || (last >= 48 && last <= 57)
-  const match = endsInNumber && NUMBERED.exec(name)
-  if (!match) return [name, 0]
-  const [, bracketBase, bracketed, colonBase, behindColon] = match
-  if (colonBase && name.includes('[') && name.includes(']')) return [name, 0]
-  const digits = bracketed ?? behindColon
+  const bracketed = name.endsWith(']')
+  const end = bracketed ? name.length - 1 : name.length
+  let start = end
+  while (isDigit(name.charCodeAt(start - 1))) start--
+  if (name[start - 1] === '-') start--
+  if (start === end || name[start - 1] !== (bracketed ? '[' : ':')) return [name, 0]
+  if (!bracketed && name.includes('[') && name.includes(']')) return [name, 0]
+
+  const digits = name.slice(start, end)
   const suffix = Number(digits) | 0
-  return suffix !== 0 && String(suffix) === digits ? [bracketBase ?? colonBase, suffix] : [name, 0]
+  return suffix !== 0 && String(suffix) === digits ? [name.slice(0, start), suffix] : [name, 0]
+}
+
+function isDigit(code: number): boolean {
+  return code >= 48 && code <= 57
 }
