@@ -2,6 +2,7 @@ import type { RequestOf, WorkerRequest } from '../shared/protocol'
 import { doDecompressDelta } from './doDecompressDelta'
 import { doGeomLoad } from './package/doGeomLoad'
 import { doLoadVkt, doLoadVktContinued } from './package/doLoadVkt'
+import { createPropertyHandlers } from './properties/propertyHandlers'
 import { refuseDrawing } from './refuseDrawing'
 import type { Handler } from './WorkerSide'
 
@@ -14,6 +15,7 @@ export const handlers: Handlers = {
   LOAD_VKT: doLoadVkt,
   LOAD_VKT_CONTD: doLoadVktContinued,
   LOAD_GEOMETRY: doGeomLoad,
+  ...createPropertyHandlers(),
   STREAM_Q2D: refuseDrawing,
   PARSE_Q2D: refuseDrawing,
   PARSE_Q2D_FRAME: refuseDrawing,

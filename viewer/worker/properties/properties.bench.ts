@@ -1,5 +1,5 @@
 import { test } from 'vitest'
-import { figure } from '../../../test/figure'
+import { fastest, figure } from '../../../test/figure'
 import { buildObjectTree } from './objectTree'
 import { PropertyDatabase, type PropertyFiles } from './PropertyDatabase'
 
@@ -28,15 +28,6 @@ test('property files of a large building', () => {
   const search = fastest(() => database.bruteForceSearch('wall 墙 123'))
   figure('search with three terms ÷ JSON.parse of the values', search / parseValues, 2)
 })
-
-function fastest(work: () => void): number {
-  const times = Array.from({ length: 5 }, () => {
-    const start = performance.now()
-    work()
-    return performance.now() - start
-  })
-  return Math.min(...times)
-}
 
 /** One building of rooms with a hundred parts each; half the values are numbers. */
 function propertyFiles(): Record<keyof PropertyFiles, string> {
