@@ -1,9 +1,13 @@
-import type { WorkerRequest } from '../shared/protocol'
+import type { FetchSettings, WorkerRequest } from '../shared/protocol'
+import { ViewingService } from '../shared/ViewingService'
+import type { WorkerSide } from './WorkerSide'
 import { workerMain } from './workerMain'
 
-self.onmessage = ({ data }: MessageEvent<WorkerRequest>) => {
+self.onmessage = ({ data }: MessageEvent<WorkerRequest & FetchSettings>) => {
+  const post: WorkerSide['post'] = (reply, moved = []) => self.postMessage(reply, { transfer: moved })
   void workerMain(data, {
-    post: (reply, moved = []) => self.postMessage(reply, { transfer: moved }),
-    fetch: async (url) => new Uint8Array(await (await fetch(url)).arrayBuffer()),
+    post,
+    fetch: (url) =>
+      ViewingService.getItemWorker(data, url, { onAsset: (assetRequest) => post({ assetRequest }) }),
   })
 }

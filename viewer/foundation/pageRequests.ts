@@ -1,0 +1,49 @@
+import { mayCarryCredentials } from '../shared/origins'
+import type { AssetRequestMessage, FetchSettings } from '../shared/protocol'
+import { type ViewingApi, type ViewingOptions, ViewingService } from '../shared/ViewingService'
+import { isDeveloperEnvironment } from './environments'
+import { runtime } from './runtime'
+
+/**
+ * Settings for a worker that fetches a file, and what lies beside it. A file that another file names may lie
+ * on a foreign server: `modelUrl`, the address that the host page gave, tells who gets headers and cookies.
+ */
+export function fetchSettings(url: string, modelUrl = url): FetchSettings {
+  const { VIEWING_URL, VLT_URL, HTTP_REQUEST_HEADERS, auth } = runtime
+  const isOwn = url.startsWith('urn:') || mayCarryCredentials(url, [modelUrl, VIEWING_URL, VLT_URL])
+  return {
+    url,
+    headers: isOwn ? { ...HTTP_REQUEST_HEADERS } : {},
+    auth: isOwn && auth === true,
+    viewing_url: VIEWING_URL,
+    vlt_url: VLT_URL,
+    queryParams: auth ? `domain=${encodeURIComponent(location.origin)}` : '',
+  }
+}
+
+/**
+ * Fetches for the page itself: documents, thumbnails, textures. `modelUrl` is the address that the host page
+ * gave, whose server may get headers and cookies.
+ */
+export function fetchFromPage(
+  api: ViewingApi,
+  path: string,
+  modelUrl = '',
+  options: ViewingOptions = {},
+): Promise<Uint8Array<ArrayBuffer>> {
+  const { VIEWING_URL, VLT_URL, HTTP_REQUEST_HEADERS, auth } = runtime
+  return ViewingService.get(VIEWING_URL, api, path, {
+    headers: HTTP_REQUEST_HEADERS,
+    withCredentials: auth === true,
+    trusted: [modelUrl, VIEWING_URL, VLT_URL],
+    vlt_url: VLT_URL,
+    isDeveloperApi: isDeveloperEnvironment(),
+    onAsset: recordAsset,
+    ...options,
+  })
+}
+
+/** Notes a fetched file for the native host, until the list has been handed over. */
+export function recordAsset(asset: AssetRequestMessage['assetRequest']): void {
+  runtime.assets?.push(asset)
+}

@@ -1,0 +1,120 @@
+import { gzip } from 'pako'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { FetchSettings } from './protocol'
+import { ViewingService } from './ViewingService'
+
+const server = vi.fn<typeof fetch>()
+
+beforeEach(() => {
+  vi.stubGlobal('fetch', server)
+  vi.stubGlobal('location', new URL('https://site.test/view/page.html'))
+  server.mockReset().mockImplementation(async () => new Response('ok'))
+})
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+})
+
+const BASE = 'https://viewing.test/v1'
+const OBJECT = 'urn:kelv.objects:os.object:b1/'
+
+test.each([
+  ['items', 'urn:abc', `${BASE}/items/urn:abc`],
+  ['bubbles', 'urn:abc', `${BASE}/bubbles/abc`],
+  ['thumbnails', 'urn:abc', `${BASE}/thumbnails/abc`],
+  ['items', 'output/0.pf', 'output/0.pf'],
+  ['items', 'https://other.test/a?b=1', 'https://other.test/a?b=1'],
+  ['items', `${OBJECT}dir/../a/c d`, 'https://store.test/buckets/b1/objects/a%2Fc%20d'],
+  ['items', `x/${OBJECT}./a%2Fb`, 'https://store.test/buckets/b1/objects/a%2Fb'],
+  ['items', `${OBJECT}100%`, 'https://store.test/buckets/b1/objects/100%25'],
+  ['items', `${OBJECT}../x/`, 'https://store.test/buckets/b1/objects/..%2Fx%2F'],
+] as const)('%s %s lies at %s', async (api, path, url) => {
+  await ViewingService.get(BASE, api, path, { vlt_url: 'https://store.test' })
+  expect(server.mock.calls[0][0]).toBe(url)
+})
+
+test('a query joins the one that the address has', async () => {
+  await ViewingService.get(BASE, 'items', 'a.pf', { queryParams: 'domain=x' })
+  await ViewingService.get(BASE, 'items', 'a.pf?v=1', { queryParams: 'domain=x' })
+  expect(server.mock.calls.map(([url]) => url)).toEqual(['a.pf?domain=x', 'a.pf?v=1&domain=x'])
+})
+
+const settings: FetchSettings = {
+  url: 'https://models.test/house/model.vkt',
+  headers: { 'x-key': 'secret' },
+  auth: true,
+  viewing_url: BASE,
+  vlt_url: 'https://store.test',
+  queryParams: '',
+}
+
+test.each([
+  ['the file beside the model', 'https://models.test/house/0.pf', 'include'],
+  ['the page’s own server', '/res/0.pf', 'include'],
+  ['the viewing service', 'urn:abc', 'include'],
+  ['the object storage', `${OBJECT}a`, 'include'],
+  ['another server', 'https://other.test/0.pf', undefined],
+  ['another port', 'https://models.test:8443/0.pf', undefined],
+  ['another scheme', 'http://models.test/0.pf', undefined],
+  ['a name that only contains ours', 'https://models.test.evil.test/0.pf', undefined],
+  ['our name as a user', 'https://models.test@evil.test/0.pf', undefined],
+])('%s gets our headers and cookies, or neither', async (_, path, cookies) => {
+  await ViewingService.getItemWorker(settings, path)
+  expect(server.mock.calls[0][1]).toMatchObject({
+    headers: cookies ? settings.headers : {},
+    credentials: cookies ?? 'same-origin',
+  })
+})
+
+test('a token in a header goes without cookies', async () => {
+  await ViewingService.getItemWorker({ ...settings, headers: { authorization: 'Bearer t' } }, settings.url)
+  await ViewingService.getItemWorker({ ...settings, auth: false }, settings.url)
+  expect(server.mock.calls.map(([, init]) => init?.credentials)).toEqual(['same-origin', 'same-origin'])
+})
+
+const damaged = gzip(new TextEncoder().encode('some text to pack'))
+damaged[damaged.length - 6] ^= 1
+
+test.each([
+  ['206', new Response('part', { status: 206 }), 7, 'Unhandled response code from server'],
+  ['401', new Response('', { status: 401 }), 7, 'Unhandled response code from server'],
+  ['403', new Response('', { status: 403 }), 4, 'Access denied to remote resource'],
+  ['404', new Response('', { status: 404 }), 5, 'Remote resource not found'],
+  ['503', new Response('', { status: 503 }), 6, 'Server error when accessing resource'],
+  ['no connection', new TypeError('Failed to fetch'), 3, 'Network failure'],
+  ['a connection that breaks', new Response(brokenStream()), 3, 'Network failure'],
+  ['damaged gzip', new Response(damaged), 2, 'Malformed data received when requesting file'],
+])('%s fails', async (_, answer, code, message) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  server.mockImplementation(async () => {
+    if (answer instanceof Error) throw answer
+    return answer
+  })
+  await expect(ViewingService.get('', 'items', 'a.pf')).rejects.toMatchObject({ code, message })
+})
+
+test('a body that is still packed is inflated, one that arrives in pieces is passed on', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const text = new TextEncoder().encode('some text')
+  server.mockImplementation(async () => new Response(gzip(text)))
+  expect(await ViewingService.get('', 'items', 'a.gz')).toEqual(text)
+
+  const pieces: Uint8Array[] = []
+  const ondata = (bytes: Uint8Array) => pieces.push(bytes)
+  const body = new ReadableStream({
+    start(stream) {
+      stream.enqueue(text.slice(0, 3))
+      stream.enqueue(text.slice(3))
+      stream.close()
+    },
+  })
+  server.mockImplementation(async () => new Response(body))
+  await ViewingService.get('', 'items', 'a', { ondata })
+  server.mockImplementation(async () => new Response('not found', { status: 404 }))
+  await expect(ViewingService.get('', 'items', 'a', { ondata })).rejects.toMatchObject({ code: 5 })
+  expect(pieces).toEqual([text.slice(0, 3), text.slice(3)])
+})
+
+function brokenStream(): ReadableStream {
+  return new ReadableStream({ start: (stream) => stream.error(new Error('lost')) })
+}

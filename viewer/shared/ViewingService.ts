@@ -1,0 +1,170 @@
+import { ungzip } from 'pako'
+import { ErrorCodes } from './errorCodes'
+import { LoadFailure } from './LoadFailure'
+import { mayCarryCredentials } from './origins'
+import type { AssetRequestMessage, FetchSettings } from './protocol'
+
+export type ViewingApi = 'items' | 'bubbles' | 'thumbnails'
+
+export interface ViewingOptions {
+  headers?: Record<string, string>
+  /** Cookies; true unless told otherwise, and never beside an "Authorization" header. */
+  withCredentials?: boolean
+  /** Addresses whose servers may get headers and cookies, beside the page's own. */
+  trusted?: string[]
+  /** Added to the address. */
+  queryParams?: string
+  /** Base address of the object storage. */
+  vlt_url?: string
+  /** Manifests have shorter addresses at the developer API. */
+  isDeveloperApi?: boolean
+  /** Asks for the head alone. */
+  noBody?: boolean
+  /** Gets the bytes as they arrive; the answer is then empty. */
+  ondata?: (bytes: Uint8Array) => void
+  /** Hears of the request. */
+  onAsset?: (asset: AssetRequestMessage['assetRequest']) => void
+}
+
+/** Marks a resource in the object storage. */
+const VLT_PREFIX = 'urn:kelv.objects:os.object:'
+
+let warnedGzip = false
+
+/** The one way to model data over HTTP, for the page and its workers. Failures are thrown as `LoadFailure`. */
+export const ViewingService = {
+  VLT_PREFIX,
+
+  /** Where the viewing service keeps a resource. Only a path that begins with "urn:" is one of its own. */
+  generateUrl(baseUrl: string, api: ViewingApi, path: string, isDeveloperApi = false): string {
+    if (!path.startsWith('urn:')) return path
+    if (api === 'items') return `${baseUrl}/items/${path}`
+    const id = path.slice('urn:'.length)
+    return api === 'bubbles' && isDeveloperApi ? `${baseUrl}/${id}` : `${baseUrl}/${api}/${id}`
+  },
+
+  /** Where the object storage keeps a resource; nothing for one that lies elsewhere. */
+  getDirectVLTUrl({ vlt_url = '' }: { vlt_url?: string }, path: string): string | undefined {
+    const at = path.indexOf(VLT_PREFIX)
+    if (at < 0) return undefined
+    const [bucket, ...name] = path.slice(at + VLT_PREFIX.length).split('/')
+    const object = encodeURIComponent(decode(simplifyPath(name.join('/'))))
+    return `${vlt_url}/buckets/${bucket}/objects/${object}`
+  },
+
+  async get(
+    baseUrl: string,
+    api: ViewingApi,
+    path: string,
+    options: ViewingOptions = {},
+  ): Promise<Uint8Array<ArrayBuffer>> {
+    const address =
+      ViewingService.getDirectVLTUrl(options, path) ??
+      ViewingService.generateUrl(baseUrl, api, path, options.isDeveloperApi)
+    const url = withQuery(address, options.queryParams)
+    const isTrusted = mayCarryCredentials(url, options.trusted ?? [])
+    const headers = (isTrusted && options.headers) || {}
+    const hasToken = Object.keys(headers).some((name) => name.toLowerCase() === 'authorization')
+    const withCookies = isTrusted && !hasToken && options.withCredentials !== false
+
+    options.onAsset?.([url, headers, null])
+    const response = await arrival(
+      url,
+      fetch(url, {
+        method: options.noBody ? 'HEAD' : 'GET',
+        headers,
+        credentials: withCookies ? 'include' : 'same-origin',
+      }),
+    )
+    if (response.status !== 200) throw refusal(url, response)
+    if (!options.ondata) return inflated(url, new Uint8Array(await arrival(url, response.arrayBuffer())))
+    await passOn(url, response, options.ondata)
+    return new Uint8Array()
+  },
+
+  /** Fetches for a worker, as the page's request says. */
+  getItemWorker(
+    { url, headers, auth, viewing_url, vlt_url, queryParams }: FetchSettings,
+    path: string,
+    options: Pick<ViewingOptions, 'ondata' | 'onAsset'> = {},
+  ): Promise<Uint8Array<ArrayBuffer>> {
+    const trusted = [url, viewing_url, vlt_url]
+    const settings = { headers, withCredentials: auth, queryParams, vlt_url, trusted }
+    return ViewingService.get(viewing_url, 'items', path, { ...settings, ...options })
+  },
+}
+
+/** Takes "." and ".." out of a path. */
+export function simplifyPath(path: string): string {
+  const kept: string[] = []
+  for (const element of path.split('/')) {
+    if (element === '..' && kept.length > 0) kept.pop()
+    else if (element !== '.') kept.push(element)
+  }
+  return kept.length > 0 ? kept.join('/') : '/'
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+function withQuery(address: string, query = ''): string {
+  if (!query) return address
+  return `${address}${address.includes('?') ? '&' : '?'}${query}`
+}
+
+/** Whatever breaks on the way is a network failure. */
+function arrival<T>(url: string, work: Promise<T>): Promise<T> {
+  return work.catch((thrown) => {
+    throw new LoadFailure(ErrorCodes.NETWORK_FAILURE, 'Network failure', { url, ...describe(thrown) })
+  })
+}
+
+async function passOn(url: string, response: Response, ondata: (bytes: Uint8Array) => void): Promise<void> {
+  const reader = response.body?.getReader()
+  while (reader) {
+    const { done, value } = await arrival(url, reader.read())
+    if (done) return
+    ondata(value)
+  }
+}
+
+function inflated(url: string, bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  if (bytes[0] !== 31 || bytes[1] !== 139) return bytes
+  if (!warnedGzip) {
+    warnedGzip = true
+    const [resource] = url.split('?', 1)
+    console.warn(
+      `An JOV resource (${resource}) was not uncompressed by the browser. This hurts performance. Check the Content-Encoding header returned by the server and check whether you're getting double-compressed streams. The warning prints only once but it's likely the problem affects multiple resources.`,
+    )
+  }
+  try {
+    return ungzip(bytes)
+  } catch (thrown) {
+    const message = 'Malformed data received when requesting file'
+    throw new LoadFailure(ErrorCodes.BAD_DATA, message, { url, ...describe(thrown) })
+  }
+}
+
+function refusal(url: string, { status, statusText }: Response): LoadFailure {
+  const args = { url, httpStatus: status, httpStatusText: statusText }
+  if (status === 403) {
+    return new LoadFailure(ErrorCodes.NETWORK_ACCESS_DENIED, 'Access denied to remote resource', args)
+  }
+  if (status === 404) {
+    return new LoadFailure(ErrorCodes.NETWORK_FILE_NOT_FOUND, 'Remote resource not found', args)
+  }
+  if (status >= 500 && status <= 599) {
+    return new LoadFailure(ErrorCodes.NETWORK_SERVER_ERROR, 'Server error when accessing resource', args)
+  }
+  const message = 'Unhandled response code from server'
+  return new LoadFailure(ErrorCodes.NETWORK_UNHANDLED_RESPONSE_CODE, message, args)
+}
+
+function describe(thrown: unknown): { exception: string; stack?: string } {
+  return { exception: String(thrown), stack: thrown instanceof Error ? thrown.stack : undefined }
+}
