@@ -38,8 +38,8 @@ export function readIntegers(bytes: Uint8Array): Uint32Array {
  * commas stand and how many line breaks there are does not matter.
  */
 export class LineValues {
-  /** Values that are decoded at a time. */
-  readonly blockSize = 8192
+  /** Values that are decoded at a time: few enough that their text stays in the processor's cache. */
+  readonly blockSize = 512
   /** Where each value's text begins. */
   private readonly starts: Uint32Array
   /** Exactly one line feed stands between two values. */
