@@ -1,1 +1,24 @@
-export { LIBRARY_NAME } from './foundation/libraryName'
+import { createInitializer } from './core/Initializer'
+
+/** The public module. Loaders and extensions are registered here, by plain calls. */
+
+export type { InitializerOptions } from './core/Initializer'
+export { EventDispatcher, type ViewerEvent } from './foundation/EventDispatcher'
+export { FileLoader } from './foundation/FileLoader'
+export { FileLoaderManager } from './foundation/FileLoaderManager'
+export { Model } from './foundation/Model'
+export { isAuthorizationHeaderSet } from './foundation/requestHeaders'
+export { runtime } from './foundation/runtime'
+export {
+  ApplicationScreenModeDelegate,
+  NullScreenModeDelegate,
+  ScreenMode,
+  ScreenModeDelegate,
+} from './foundation/ScreenModeDelegate'
+export { ScreenModeMixin } from './foundation/ScreenModeMixin'
+export { ModelUnits } from './foundation/units'
+export { ErrorCodes } from './shared/errorCodes'
+export * from './shared/eventNames'
+export { KeyCode } from './shared/keyCodes'
+
+export const Initializer = createInitializer()

@@ -1,8 +1,133 @@
+import {
+  initializeEnvironmentVariable,
+  initializeLocalization,
+  initializeServiceEndPoints,
+  initializeUserInfo,
+} from './core/Initializer'
+import { deployment } from './foundation/deployment'
+import { detectWebGL } from './foundation/detectWebGL'
+import { EnvironmentConfigurations, urlIsApiViewingOrDev } from './foundation/environments'
+import { exitFullscreen, inFullscreen, launchFullscreen } from './foundation/fullscreen'
+import { localize, setLanguage, translate } from './foundation/i18n'
+import { initializeLogger, Logger } from './foundation/Logger'
+import { initializeNuvex } from './foundation/materialLibraries'
+import { getParameterByName, getParameterByNameFromPath } from './foundation/pageAddress'
+import { refreshRequestHeader } from './foundation/requestHeaders'
+import { getResourceUrl, getScript, loadDependency } from './foundation/resources'
+import { GPU_MEMORY_LIMIT, GPU_OBJECT_LIMIT, type Runtime, runtime } from './foundation/runtime'
+import { stderr } from './foundation/stderr'
+import { initializeAuth, refreshCookie, refreshToken } from './foundation/tokens'
+import { touchStartToClick } from './foundation/touchStartToClick'
 import * as viewer from './index'
+import { isAndroidDevice, isIOSDevice, isMobileDevice, isTouchDevice } from './shared/device'
+import { ViewingService } from './shared/ViewingService'
 
-declare global {
-  /** The tree of names that classic host pages use. */
-  var Kelvoran: Record<string, unknown>
+/** The tree of names, and the globals, that classic host pages use. */
+
+type Namespace = Record<string, unknown>
+
+/** The innermost object of a dotted path below the global one; missing levels are made. */
+function KelvoranNamespace(dottedPath: string): Namespace {
+  let level = globalThis as unknown as Namespace
+  for (const name of dottedPath.split('.')) {
+    level[name] ??= {}
+    level = level[name] as Namespace
+  }
+  return level
 }
 
-globalThis.Kelvoran = { Viewing: { ...viewer } }
+/** Shows fields of the run-time record under the same names, to read and to set. */
+function publishRuntime(place: object, fields: (keyof Runtime)[]): void {
+  for (const field of fields) {
+    // Answers false where the page has a variable of that name, which then stays the page's own.
+    Reflect.defineProperty(place, field, {
+      get: () => runtime[field],
+      set: (value) => Object.assign(runtime, { [field]: value }),
+      configurable: true,
+      enumerable: true,
+    })
+  }
+}
+
+publishRuntime(globalThis, [
+  'auth',
+  'VIEWING_URL',
+  'ACM_SESSION_URL',
+  'VLT_URL',
+  'NUVEX_ROOT',
+  'OMBREL_ROOT',
+  'LOCALIZATION_REL_PATH',
+  'JOV_VIEWER_VERSION',
+  'JOV_VIEWER_PATCH',
+  'JOV_BUILD_TYPE',
+  'JOV_RESOURCE_VERSION',
+  'JOV_RESOURCE_ROOT',
+  'JOV_THIRD_PARTY_COOKIE',
+])
+
+Object.assign(globalThis, {
+  KelvoranNamespace,
+  getGlobal: () => globalThis,
+  stderr,
+  isMobileDevice,
+  isTouchDevice,
+  isAndroidDevice,
+  isIOSDevice,
+  _isIE11: false,
+  launchFullscreen,
+  exitFullscreen,
+  inFullscreen,
+  touchStartToClick,
+  rescueFromPolymer: (object: unknown) => object,
+})
+
+const Viewing = KelvoranNamespace('Kelvoran.Viewing')
+publishRuntime(Viewing, ['HTTP_REQUEST_HEADERS', 'ACM_SESSION_ID'])
+Object.assign(Viewing, viewer, {
+  i18n: { translate, localize },
+  isIE11: false,
+  isBrowser: true,
+})
+
+const Private = KelvoranNamespace('Kelvoran.Viewing.Private')
+publishRuntime(Private, [
+  'env',
+  'logger',
+  'docItemId',
+  'token',
+  'assets',
+  'offline',
+  'offlineResourcePrefix',
+  'WEBGL_HELP_LINK',
+  'comment2Token',
+])
+Object.assign(Private, {
+  GPU_MEMORY_LIMIT,
+  GPU_OBJECT_LIMIT,
+  EnvironmentConfigurations: Object.fromEntries(EnvironmentConfigurations),
+  Logger,
+  ViewingService,
+  inWorkerThread: false,
+  detectWebGL,
+  getAuthObject: () => runtime.auth,
+  getDemoDocumentURN: () => deployment.demoDocument,
+  getParameterByName,
+  getParameterByNameFromPath,
+  getResourceUrl,
+  getScript,
+  initializeAuth,
+  initializeEnvironmentVariable,
+  initializeLocalization,
+  initializeLogger,
+  initializeNuvex,
+  initializeServiceEndPoints,
+  initializeUserInfo,
+  loadDependency,
+  refreshCookie,
+  refreshRequestHeader,
+  refreshToken,
+  setLanguage,
+  urlIsApiViewingOrDev,
+})
+
+for (const name of ['Shaders', 'UI', 'Extensions']) KelvoranNamespace(`Kelvoran.Viewing.${name}`)

@@ -98,16 +98,20 @@ function makeSessionId(): number {
   return Number(`${Math.floor(Math.random() * 10000)}${String(Date.now()).slice(4)}`)
 }
 
-/** Makes the logger of the current environment. */
-export function initializeLogger(options: {
+export interface UsageLogOptions {
+  /** Gets every entry. */
   eventCallback?: LoggerOptions['eventCallback']
+  /** False keeps the analytics client from being loaded. */
   useQAN?: boolean
-}) {
-  const endpoint = EnvironmentConfigurations.get(runtime.env ?? '')?.JOV.LOGGING
-  const logger = new Logger({ endpoint, eventCallback: options.eventCallback })
+}
+
+/** Makes the logger of the current environment, in place of an earlier one. */
+export function initializeLogger({ eventCallback, useQAN }: UsageLogOptions = {}): void {
   runtime.logger?.dispose()
+  const endpoint = EnvironmentConfigurations.get(runtime.env ?? '')?.JOV.LOGGING
+  const logger = new Logger({ endpoint, eventCallback })
   runtime.logger = logger
-  if (options.useQAN === false) return
+  if (useQAN === false) return
   void startAnalytics().then((client) => {
     logger.qan = client
   })
