@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import pxToRem from 'postcss-pxtorem'
 import { defineConfig } from 'vite'
+import { asTheyAre } from './tools/build/asTheyAre.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 
@@ -13,7 +14,7 @@ const pages = readdirSync('www', { recursive: true, encoding: 'utf8' })
 
 export default defineConfig({
   root: 'www',
-  plugins: [vue(), workerScript(), viewerRoot()],
+  plugins: [vue(), workerScript(), viewerRoot(), asTheyAre('manifest.json', 'icon.png')],
   css: {
     // Styles are written in px for a phone 375 px wide, where the root font size is 11.71875 px.
     postcss: { plugins: [pxToRem({ rootValue: 11.71875, propList: ['*'], minPixelValue: 2 })] },

@@ -1,6 +1,16 @@
+import 'vant/es/style/base.css'
+import './app.css'
 import { type Component, createApp } from 'vue'
+import { followPageWidth } from './rootFont'
+import { runtime } from './runtime/runtime'
 
-/** Every page's script begins here. */
-export function startPage(page: Component): void {
+/** Every page's script begins here. A page of `fixedSize` does not grow with the phone. */
+export async function startPage(page: Component, { fixedSize = false } = {}): Promise<void> {
+  if (!fixedSize) followPageWidth()
+  addEventListener('pageshow', (event) => {
+    // The browser kept the page as it was left, with its old lists and perhaps another user's session.
+    if (event.persisted) location.reload()
+  })
+  await runtime.ready
   createApp(page).mount('#app')
 }

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { showAlert, showConfirm } from './dialogs'
+
+test('dialogs wait for each other, and each one gets its own answer', async () => {
+  const answers: unknown[] = []
+  showAlert('第一个').then(() => answers.push('dismissed'))
+  showConfirm({ message: '第二个', no: '取消', yes: '确定' }).then((answer) => answers.push(answer))
+  showConfirm({ message: '第三个', no: '不要', yes: '拨打' }).then((answer) => answers.push(answer))
+
+  await expect.element(page.getByText('第一个')).toBeVisible()
+  await page.getByRole('button', { name: '确认' }).click()
+  await expect.element(page.getByText('第二个')).toBeVisible()
+  expect(answers).toEqual(['dismissed'])
+  await page.getByRole('button', { name: '取消' }).click()
+  await page.getByRole('button', { name: '拨打' }).click()
+  await expect.poll(() => answers).toEqual(['dismissed', false, true])
+})

@@ -1,0 +1,46 @@
+import 'vant/es/loading/index.css'
+import 'vant/es/overlay/index.css'
+import 'vant/es/popup/index.css'
+import 'vant/es/button/index.css'
+import 'vant/es/dialog/index.css'
+import 'vant/es/toast/index.css'
+import { type DialogOptions, showDialog, showToast as showKitToast } from 'vant'
+
+/** Milliseconds for a closed dialog to leave the screen, so that the next one is seen to be another. */
+const LEAVING = 300
+
+/** Settles when the last dialog has gone. The kit has one dialog, and a second call would replace its text. */
+let previous: Promise<unknown> = Promise.resolve()
+
+export function showToast(message: string, { long = false } = {}): void {
+  showKitToast({ message, duration: long ? 3500 : 2000, wordBreak: 'break-word' })
+}
+
+/** Resolves when the user has dismissed it. A page that is to change then must wait for that. */
+export async function showAlert(message: string | undefined, title?: string): Promise<void> {
+  await openDialog({ message: message || '', title })
+}
+
+export interface Question {
+  title?: string
+  message: string
+  /** Labels of the two buttons; "no" stands left. */
+  no: string
+  yes: string
+}
+
+export function showConfirm({ title, message, no, yes }: Question): Promise<boolean> {
+  return openDialog({ title, message, showCancelButton: true, cancelButtonText: no, confirmButtonText: yes })
+}
+
+/** Waits its turn, then answers whether the user agreed. */
+export function openDialog(options: DialogOptions): Promise<boolean> {
+  const answer = previous.then(() =>
+    showDialog({ closeOnPopstate: false, ...options }).then(
+      () => true,
+      () => false,
+    ),
+  )
+  previous = answer.then(() => new Promise((resolve) => setTimeout(resolve, LEAVING)))
+  return answer
+}

@@ -1,0 +1,35 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { fGetData } from './fGetData'
+
+afterEach(() => vi.restoreAllMocks())
+
+const toast = () => document.querySelector('.van-toast')?.textContent
+
+test('fields travel as one query, a missing value as an empty text', async () => {
+  const fetch = vi.spyOn(window, 'fetch').mockResolvedValue(new Response('{"success":true}'))
+  const reply = await fGetData('getTaskList', { type: '进度', id: 0, projectno: undefined, title: 'a&b=c+d' })
+  expect(reply).toEqual({ success: true })
+  expect(fetch.mock.calls[0]?.[0]).toBe(
+    `${location.origin}/functions?action=getTaskList&type=%E8%BF%9B%E5%BA%A6&id=0&projectno=&title=a%26b%3Dc%2Bd`,
+  )
+})
+
+/** Answers its head at once and never ends its body, as a stalled connection does. */
+const stalled = (_: unknown, options?: RequestInit) => {
+  const body = new ReadableStream({
+    start: (stream) => options?.signal?.addEventListener('abort', () => stream.error(options.signal?.reason)),
+  })
+  return Promise.resolve(new Response(body))
+}
+
+test.each([
+  ['请求超时', stalled],
+  ['网络连接失败', () => Promise.reject(new TypeError('Failed to fetch http://server/user?password=1'))],
+  ['服务器错误（500）', async () => new Response('{"success":true}', { status: 500 })],
+  ['数据格式错误', async () => new Response('<html>')],
+  ['数据格式错误', async () => new Response('null')],
+])('a failure shows "%s" and answers null', async (text, answer) => {
+  vi.spyOn(window, 'fetch').mockImplementation(answer)
+  expect(await fGetData('login', { password: '1' })).toBeNull()
+  await expect.poll(toast).toBe(text)
+})

@@ -1,0 +1,52 @@
+import 'vant/es/action-sheet/index.css'
+import { ActionSheet } from 'vant'
+import { createApp, h, ref, type VNode } from 'vue'
+import BusyLayer from './BusyLayer.vue'
+
+const CAMERA = '拍照'
+const GALLERY = '从手机相册选择'
+
+/** Asks where a photo shall come from. Nothing when cancelled. */
+export function askSource(): Promise<'camera' | 'gallery' | undefined> {
+  return new Promise((resolve) => {
+    const shown = ref(true)
+    const close = openLayer(() =>
+      h(ActionSheet, {
+        show: shown.value,
+        'onUpdate:show': (show: boolean) => {
+          shown.value = show
+        },
+        description: '选择要上传的照片',
+        actions: [{ name: CAMERA }, { name: GALLERY }],
+        cancelText: '取消',
+        closeOnClickAction: true,
+        closeOnPopstate: false,
+        onSelect: ({ name }: { name?: string }) => resolve(name === CAMERA ? 'camera' : 'gallery'),
+        onClosed: () => {
+          close()
+          resolve(undefined)
+        },
+      }),
+    )
+  })
+}
+
+/** Covers the page until the work is done, so that nothing is sent without its photos. */
+export async function whileBusy(work: () => Promise<void>): Promise<void> {
+  const close = openLayer(() => h(BusyLayer))
+  try {
+    await work()
+  } finally {
+    close()
+  }
+}
+
+function openLayer(render: () => VNode): () => void {
+  const host = document.body.appendChild(document.createElement('div'))
+  const app = createApp(render)
+  app.mount(host)
+  return () => {
+    app.unmount()
+    host.remove()
+  }
+}

@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { runtime } from '../runtime/runtime'
+import { addUrl } from '../settings'
+import { PagePhotos } from './PagePhotos'
+import { getModify } from './replacePhoto'
+
+/** What the resource server received, one entry an upload. */
+let uploads: { path: string; form: FormData }[]
+
+beforeEach(() => {
+  uploads = []
+  vi.spyOn(runtime, 'upload').mockImplementation(async (url, form) => {
+    uploads.push({ path: url.slice(addUrl.length), form })
+    return {
+      status: 200,
+      text: url.endsWith('uploadFile') ? 'task/one.jpg' : `/static/${uploads.length}.jpg`,
+    }
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+
+async function picture(name: string, type = 'image/png'): Promise<File> {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 30 })
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type))
+  return new File([blob as Blob], name, { type })
+}
+
+const files = (form: FormData) =>
+  [...form.entries()].filter((entry): entry is [string, File] => entry[1] instanceof File)
+
+async function pick(photos: PagePhotos, ...picked: File[]): Promise<void> {
+  vi.spyOn(runtime, 'pickPhotos').mockImplementation(async (max, tooMany) => {
+    if (picked.length > max) tooMany()
+    return picked.slice(0, max)
+  })
+  const done = photos.getPictures()
+  await page.getByText('从手机相册选择').click()
+  await done
+}
+
+async function capture(photos: PagePhotos, photo: File): Promise<void> {
+  vi.spyOn(runtime, 'takePhoto').mockResolvedValue(photo)
+  const done = photos.getPictures()
+  await page.getByText('拍照').click()
+  await done
+}
+
+async function dismiss(text: string): Promise<void> {
+  await expect.element(page.getByText(text)).toBeVisible()
+  await page.getByRole('button', { name: '确认' }).click()
+  await expect.element(page.getByText(text)).not.toBeVisible()
+}
+
+test('each pick sends its own photos, and a page holds three in all', async () => {
+  const photos = new PagePhotos()
+  await pick(photos, await picture('a.png'), await picture('a.png'))
+  await capture(photos, await picture('head.png'))
+  expect(uploads.map(({ path }) => path)).toEqual(['/file/uploadFileList', '/res/uploadFile'])
+  expect(files(uploads[0].form).map(([part]) => part)).toEqual(['file', 'file1'])
+  expect(photos.imgcon).toBe(`/static/1.jpg,${addUrl}/static/task/one.jpg`)
+  expect(photos.thumbnails).toHaveLength(3)
+
+  const sent = uploads.flatMap(({ form }) => files(form).map(([, file]) => file))
+  expect(new Set(sent.map(({ name }) => name)).size).toBe(3)
+  for (const file of sent) {
+    expect(file.name).toMatch(/^(a|head)\d{4}_\d+_\d+_\d+_\d+.*\.jpg$/)
+    expect((await createImageBitmap(file)).width).toBe(40)
+  }
+
+  photos.getPictures()
+  await dismiss('最多只能选择三个！')
+})
+
+test('a batch waits for slow photos and leaves out those that cannot be read', async () => {
+  const compress = runtime.compress
+  vi.spyOn(runtime, 'compress').mockImplementation(async (...photo) => {
+    await new Promise((resolve) => setTimeout(resolve, 1200))
+    return compress(...photo)
+  })
+  const photos = new PagePhotos()
+  await pick(
+    photos,
+    await picture('a.png'),
+    new File(['text'], 'b.png'),
+    await picture('c.jpeg', 'image/jpeg'),
+  )
+  expect(files(uploads[0].form).map(([, { name }]) => name[0])).toEqual(['a', 'c'])
+  await dismiss('图片压缩失败')
+})
+
+test('when no photo can be read, nothing is sent', async () => {
+  const photos = new PagePhotos()
+  await pick(photos, new File(['text'], 'b.png'))
+  await dismiss('图片压缩失败')
+  expect(uploads).toEqual([])
+  expect(photos.thumbnails).toEqual([])
+})
+
+test('a refused upload takes its thumbnails back, and the busy layer goes', async () => {
+  const upload = vi.spyOn(runtime, 'upload').mockImplementation(async () => {
+    await expect.element(page.getByRole('status')).toBeVisible()
+    return { status: 413, text: 'too large' }
+  })
+  const photos = new PagePhotos()
+  await capture(photos, await picture('head.png'))
+  expect(upload).toHaveBeenCalled()
+  await dismiss('图片上传失败')
+  expect([photos.imgcon, photos.thumbnails, document.querySelector('#Loading_addimg')]).toEqual([
+    '',
+    [],
+    null,
+  ])
+})
+
+test('a replaced photo shows at once, then from its public address', async () => {
+  vi.spyOn(runtime, 'pickPhotos').mockResolvedValue([await picture('photo.jpeg', 'image/jpeg')])
+  const shown: string[] = []
+  const done = getModify('old', (address) => shown.push(address))
+  await page.getByText('从手机相册选择').click()
+  await done
+  expect(shown).toEqual([expect.stringMatching(/^blob:/), `${addUrl}/static/task/one.jpg`])
+  // Only jpg and png are made smaller; a jpeg travels as it is, with its name beside it.
+  expect(uploads[0].form.get('name')).toMatch(/^photo\d{4}_/)
+})
+
+test('a photo that cannot be stored gives way to the old one', async () => {
+  vi.spyOn(runtime, 'upload').mockRejectedValue(new Error('offline'))
+  vi.spyOn(runtime, 'takePhoto').mockResolvedValue(await picture('head.png'))
+  let shown = ''
+  const done = getModify('old', (address) => {
+    shown = address
+  })
+  await page.getByText('拍照').click()
+  await done
+  expect(shown).toBe('old')
+  await dismiss('图片上传失败')
+})

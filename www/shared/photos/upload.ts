@@ -1,0 +1,65 @@
+import { randomHex } from '../runtime/deviceId'
+import { runtime } from '../runtime/runtime'
+import { addUrl } from '../settings'
+import { ymdhms } from './loadTime'
+
+/** An upload without an answer after this many milliseconds has failed. */
+const TIME_OUT = 120_000
+
+/** Where the resource server keeps a photo. */
+export type Folder = 'task/' | '/client/settings/icon/'
+
+/** Sends one photo and answers its public address. Rejects with a text for the user. */
+export async function uploadPhoto(photo: File, folder: Folder): Promise<string> {
+  const [base, extension] = splitName(photo.name)
+  const stamped = `${base}${uniqueStamp()}`
+  const form = new FormData()
+  if (/^(jpg|png)$/i.test(extension)) {
+    form.append('file', await compress(photo, 40, `${stamped}${photo.name}`))
+    form.append('baseurl', folder)
+  } else {
+    form.append('file', photo, `${stamped}${photo.name}`)
+    form.append('baseurl', folder)
+    form.append('name', stamped)
+  }
+  const path = await send('/res/uploadFile', form)
+  return `${addUrl}/static${folder.startsWith('/') ? '' : '/'}${path}`
+}
+
+/** Sends up to three compressed photos and answers the server's text: their addresses joined by ",". */
+export function createUpload(photos: File[]): Promise<string> {
+  const form = new FormData()
+  photos.forEach((photo, index) => {
+    form.append(`file${index || ''}`, photo)
+  })
+  form.append('baseurl', 'task/')
+  form.append('key', '')
+  return send('/file/uploadFileList', form)
+}
+
+export function compressForBatch(photo: File): Promise<File> {
+  const [base, extension] = splitName(photo.name)
+  return compress(photo, 80, `${base}${uniqueStamp()}.${extension}`)
+}
+
+function compress(photo: File, quality: number, name: string): Promise<File> {
+  return runtime.compress(photo, quality, name).catch(() => {
+    throw new Error('图片压缩失败')
+  })
+}
+
+async function send(path: string, form: FormData): Promise<string> {
+  const reply = await runtime.upload(addUrl + path, form, TIME_OUT).catch(() => undefined)
+  if (reply?.status !== 200) throw new Error('图片上传失败')
+  return reply.text
+}
+
+/** Two phones can load a page at the same minute and second, and one page can send a photo twice. */
+function uniqueStamp(): string {
+  return `${ymdhms}${randomHex(4)}`
+}
+
+function splitName(name: string): [base: string, extension: string] {
+  const dot = name.lastIndexOf('.')
+  return dot < 0 ? [name, ''] : [name.slice(0, dot), name.slice(dot + 1)]
+}

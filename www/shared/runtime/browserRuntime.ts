@@ -1,0 +1,68 @@
+import { version } from '../../manifest.json'
+import { showAlert } from '../dialogs'
+import { launchPage, pageAddress } from '../pages'
+import { compress } from './compress'
+import { deviceId } from './deviceId'
+import type { HttpReply, Runtime, SharedItem } from './phone'
+import { pickFiles } from './pickFiles'
+
+/** The phone's part, played by a browser. */
+export function browserRuntime(): Runtime {
+  let runBackKey = () => {}
+  addEventListener('keydown', (event) => {
+    if (event.key === 'Escape' && !event.defaultPrevented) runBackKey()
+  })
+  const id = deviceId()
+
+  return {
+    ready: Promise.resolve(),
+    version: version.name,
+    deviceId: id,
+    pushClientId: `browser-${id}`,
+    extras: new Map(new URLSearchParams(location.search)),
+    openView: (page, extras) => {
+      location.href = pageAddress(page, extras)
+    },
+    onBackKey: (run) => {
+      runBackKey = run
+    },
+    exit: () => {
+      // A browser closes only windows that a script opened, and says nothing when it refuses.
+      window.close()
+      location.replace(launchPage.home)
+    },
+    get: (url, timeout) => request(url, { cache: 'no-store' }, timeout),
+    upload: (url, form, timeout) => request(url, { method: 'POST', body: form }, timeout),
+    takePhoto: async () => (await pickFiles({ capture: 'environment' }))[0],
+    pickPhotos: async (max, tooMany) => {
+      const photos = await pickFiles({ multiple: max > 1 })
+      if (photos.length > max) tooMany()
+      return photos.slice(0, max)
+    },
+    compress,
+    dial: (number) => {
+      location.href = `tel:${encodeURIComponent(number)}`
+    },
+    share,
+  }
+}
+
+async function request(url: string, options: RequestInit, timeout: number): Promise<HttpReply> {
+  const signal = AbortSignal.timeout(timeout)
+  try {
+    const response = await fetch(url, { ...options, signal })
+    return { status: response.status, text: await response.text() }
+  } catch (failure) {
+    // A body that is cut off by the signal fails with an error of its own.
+    throw signal.aborted ? signal.reason : failure
+  }
+}
+
+async function share({ link, title, description }: SharedItem): Promise<void> {
+  if (!navigator.share) {
+    showAlert(`${description}\n${link}`, title)
+    return
+  }
+  // Rejects also when the user changes their mind.
+  await navigator.share({ url: link, title, text: description }).catch(() => {})
+}

@@ -1,0 +1,20 @@
+/** Always makes a JPEG, the only kind that a canvas can shrink, and lets the name say so. */
+export async function compress(photo: File, quality: number, name: string): Promise<File> {
+  const bitmap = await createImageBitmap(photo)
+  const canvas = Object.assign(document.createElement('canvas'), {
+    width: bitmap.width,
+    height: bitmap.height,
+  })
+  const context = canvas.getContext('2d', { alpha: false })
+  if (context) {
+    context.fillStyle = 'white'
+    context.fillRect(0, 0, canvas.width, canvas.height)
+    context.drawImage(bitmap, 0, 0)
+  }
+  bitmap.close()
+  const blob = await new Promise<Blob | null>((resolve) =>
+    canvas.toBlob(resolve, 'image/jpeg', quality / 100),
+  )
+  if (!context || !blob) throw new Error('This browser cannot compress the photo.')
+  return new File([blob], name.replace(/(\.[^.]*)?$/, '.jpg'), { type: 'image/jpeg' })
+}

@@ -1,0 +1,50 @@
+/** Everything that the phone gives to the pages. */
+export interface Runtime {
+  /** Pages start after it. */
+  ready: Promise<void>
+  /** Of the installed app. Known once ready, as are the two ids. */
+  version: string
+  deviceId: string
+  pushClientId: string
+  /** Values that the opening page gave this view. */
+  extras: ReadonlyMap<string, string>
+  /** Opens a page, named as in `view/login`, in a view of its own. */
+  openView(page: string, extras: Record<string, string>): void
+  /** A later call replaces the earlier one. */
+  onBackKey(run: () => void): void
+  exit(): void
+  /**
+   * Both reject with an error named "TimeoutError" when the reply, its body included, takes longer than
+   * `timeout` ms, and with any other error when no reply came. A shell may go round the browser's cross-origin
+   * rules here.
+   */
+  get(url: string, timeout: number): Promise<HttpReply>
+  upload(url: string, form: FormData, timeout: number): Promise<HttpReply>
+  /** Nothing when cancelled. */
+  takePhoto(): Promise<File | undefined>
+  /** Calls `tooMany` when the user picks more than `max`, and answers the first ones. Empty when cancelled. */
+  pickPhotos(max: number, tooMany: () => void): Promise<File[]>
+  /** Quality 0 to 100. Rejects when the photo cannot be read. */
+  compress(photo: File, quality: number, name: string): Promise<File>
+  dial(number: string): void
+  share(item: SharedItem): void
+}
+
+export interface HttpReply {
+  status: number
+  text: string
+}
+
+export interface SharedItem {
+  link: string
+  title: string
+  description: string
+  content: string
+}
+
+declare global {
+  interface Window {
+    /** Set by the phone's shell before a page's script runs. */
+    phoneRuntime?: Runtime
+  }
+}

@@ -1,0 +1,88 @@
+import type { Id, LoginReply, Project, ProjectRole } from './actions'
+
+/** Who is signed in and where they work. A field is absent when nothing is stored for it. */
+export interface Session {
+  /** The whole login reply. */
+  data?: LoginReply
+  id?: Id
+  /** Mobile number, which is also the login name. */
+  phone?: string
+  icon?: string
+  email?: string
+  nickname?: string
+  projectNo?: string
+  projectName?: string
+  /** The user's name, role and role number in the chosen project. */
+  name?: string
+  roleName?: string
+  roleid?: Id
+}
+
+/** What local storage holds between two pages. */
+export interface Stored {
+  myData?: LoginReply
+  item?: Project
+  myMessage?: ProjectRole
+  /** A project's new name, until another project is entered. */
+  projectName?: string
+}
+
+export const stored: Stored = readStored()
+
+/** Made once as the page loads: what a page stores reaches the session with the next page. */
+export const myMessage: Session = sessionOf(stored)
+
+export function readStored(): Stored {
+  return {
+    myData: storedRecord('myData'),
+    item: storedRecord('item'),
+    myMessage: storedRecord('myMessage'),
+    projectName: localStorage.getItem('projectName') ?? undefined,
+  }
+}
+
+export function sessionOf({ myData, item, myMessage: role, projectName }: Stored): Session {
+  const { id, mobile, icon, email, nickname } = myData?.user ?? {}
+  return {
+    ...(myData && { data: myData, id, phone: mobile, icon, email, nickname }),
+    ...(item &&
+      role && {
+        projectNo: item.projectNo,
+        projectName: projectName ?? item.projectName,
+        name: role.name,
+        roleName: role.roleName,
+        roleid: role.roleId,
+      }),
+  }
+}
+
+/** Keeps a reply that carries the user's record, without the password in it. */
+export function storeLogin(reply: LoginReply): void {
+  const user = { ...reply.user, pwd: undefined }
+  localStorage.setItem('myData', JSON.stringify({ ...reply, user }))
+}
+
+export function enterProject(project: Project, role: ProjectRole | undefined): void {
+  localStorage.setItem('item', JSON.stringify(project))
+  if (role) localStorage.setItem('myMessage', JSON.stringify(role))
+  else localStorage.removeItem('myMessage')
+  localStorage.removeItem('projectName')
+}
+
+export function storeProjectName(name: string): void {
+  localStorage.setItem('projectName', name)
+}
+
+export function endSession(): void {
+  localStorage.clear()
+}
+
+/** A text that is no JSON record counts as not stored. */
+function storedRecord<Value extends object>(key: string): Value | undefined {
+  try {
+    const value: unknown = JSON.parse(localStorage.getItem(key) ?? 'null')
+    return typeof value === 'object' && value !== null ? (value as Value) : undefined
+  } catch {
+    return undefined
+  }
+}
