@@ -52,15 +52,12 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     start({ env: '' }, () => calls++)
     const callsAtOnce = calls
     await new Promise((resolve) => setTimeout(resolve, 500))
-    const { env, logger } = Viewing.Private
-    return {
-      callsAtOnce,
-      calls,
-      env,
-      hasLogger: Boolean(logger),
-      root: host.JOV_RESOURCE_ROOT,
-      auth: host.auth,
-    }
+    const { env, logger, getResourceUrl } = Viewing.Private
+    const root = host.JOV_RESOURCE_ROOT
+    host.JOV_RESOURCE_ROOT = '/mine/'
+    const resource = (getResourceUrl as (path: string) => string)('a.png')
+    const names = Object.keys(Viewing)
+    return { callsAtOnce, calls, env, hasLogger: Boolean(logger), root, resource, auth: host.auth, names }
   })
 
   expect(outcome).toEqual({
@@ -69,7 +66,15 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     env: 'Local',
     hasLogger: true,
     root: `${site}/lib/`,
+    resource: '/mine/a.png?v=v2.5',
     auth: 'own',
+    names: expect.arrayContaining([
+      'EventDispatcher',
+      'KeyCode',
+      'GEOMETRY_LOADED_EVENT',
+      'Extensions',
+      'UI',
+    ]),
   })
   expect(asked).toEqual(['/lib/res/locales/de/allstrings.json?v=v2.5'])
   expect(errors).toEqual([])

@@ -1,0 +1,19 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { fetchSettings } from './pageRequests'
+import { runtime } from './runtime'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('a worker gets our headers for the model and its services, not for a server that a file names', () => {
+  vi.stubGlobal('location', new URL('https://site.test/page.html'))
+  const headers = { Authorization: 'Bearer t' }
+  Object.assign(runtime, { auth: true, VIEWING_URL: 'https://view.test', HTTP_REQUEST_HEADERS: headers })
+  const model = 'https://models.test/house/model.vkt'
+  const own = { headers, auth: true, queryParams: 'domain=https%3A%2F%2Fsite.test' }
+  for (const url of [model, 'https://models.test/shared/0.pf', 'https://view.test/0.pf', 'urn:abc']) {
+    expect(fetchSettings(url, model)).toMatchObject({ url, ...own })
+  }
+  for (const url of ['https://other.test/0.pf', 'https://other.test/urn:abc']) {
+    expect(fetchSettings(url, model)).toMatchObject({ url, headers: {}, auth: false })
+  }
+})
