@@ -1,2 +1,31 @@
-/** Makes the sample buildings that are not there yet. */
-export async function makeMissingSamples(): Promise<void> {}
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { type ModelDescription, writeModel } from '../test/fixtures/model'
+import { changedAt, newestIn } from './build/changes'
+import { house } from './buildings/house'
+
+const FOLDER = 'data/models'
+const SOURCES = ['tools/samples.ts', 'tools/buildings', 'test/fixtures']
+
+const SAMPLES: Record<string, () => ModelDescription> = { house }
+
+/** Makes the sample buildings that are not there yet, or older than what makes them. */
+export async function makeMissingSamples(): Promise<void> {
+  const changed = Math.max(...SOURCES.map(newestIn))
+  for (const [name, describe] of Object.entries(SAMPLES)) {
+    if (changedAt(join(FOLDER, `${name}.vkt`)) > changed) continue
+    console.log(`Making the sample building "${name}" …`)
+    const { vkt, beside } = writeModel(describe(), { folder: `${name}/` })
+    for (const [path, bytes] of beside) put(path, bytes)
+    put(`${name}.vkt`, vkt)
+  }
+}
+
+/** Several runs may write the same file at once: each appears whole or not at all. */
+function put(path: string, bytes: Uint8Array): void {
+  const file = join(FOLDER, path)
+  const unfinished = `${file}.${process.pid}`
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(unfinished, bytes)
+  renameSync(unfinished, file)
+}

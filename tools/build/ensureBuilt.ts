@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { changedAt, newestIn } from './changes'
 
 const SOURCES = [
   'www',
@@ -18,13 +17,4 @@ export function ensureBuilt(): void {
   if (built > Math.max(...SOURCES.map(newestIn))) return
   console.log('Building the app …')
   execFileSync('npm', ['run', '--silent', 'build'], { stdio: 'inherit' })
-}
-
-function newestIn(path: string): number {
-  const entries = path.includes('.') ? [] : readdirSync(path, { recursive: true, encoding: 'utf8' })
-  return Math.max(changedAt(path), ...entries.map((entry) => changedAt(join(path, entry))))
-}
-
-function changedAt(path: string): number {
-  return statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
 }
