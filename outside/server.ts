@@ -1,5 +1,10 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { respond } from './respond'
+import { DEMO, seed } from './seed/seed'
+import { SmsService } from './sms'
+import { Store } from './store'
+import { TestControl } from './TestControl'
 
 export interface OutsideOptions {
   /** 0 takes a free one. */
@@ -7,6 +12,8 @@ export interface OutsideOptions {
   /** Starts with the seeded data instead of what the last run left. */
   fresh?: boolean
   dataFolder?: string
+  /** Lets tests look into the servers and disturb them (see `control.ts`). */
+  forTests?: boolean
 }
 
 export interface Outside {
@@ -15,13 +22,34 @@ export interface Outside {
   close(): Promise<void>
 }
 
+/** Chinese texts travel in the address, nine bytes for each character. */
+const LONGEST_HEADERS = 2 ** 18
+
 /** Serves the built app and the stand-ins for the servers that other people run, all on one port. */
-export async function startOutside({ port }: OutsideOptions): Promise<Outside> {
-  const server = createServer((_, response) => response.end())
-  await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve))
+export async function startOutside(options: OutsideOptions): Promise<Outside> {
+  const { port, fresh, dataFolder = 'data/server', forTests = false } = options
+  const store = new Store(dataFolder, { fresh })
+  if (store.isNew) seed(store)
+  const sms = new SmsService()
+  const control = forTests ? new TestControl(store, sms) : undefined
+
+  const server = createServer({ maxHeaderSize: LONGEST_HEADERS }, (request, response) => {
+    respond(request, response, { store, sms, control }).catch((error) => {
+      console.error(`${request.url?.split('?')[0]} failed:`, error)
+      if (!response.headersSent) response.statusCode = 500
+      response.end()
+    })
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(port, '127.0.0.1', resolve)
+  })
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    demo: { mobile: '', password: '' },
-    close: () => new Promise((resolve) => server.close(() => resolve())),
+    demo: DEMO,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
   }
 }

@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import type { TestProject } from 'vitest/node'
 import { startOutside } from '../../outside/server'
 import { ensureBuilt } from '../../tools/build/ensureBuilt'
@@ -5,7 +6,7 @@ import { makeMissingSamples } from '../../tools/samples'
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** Address of the served app, its stand-in servers included. */
+    /** Address of the served app, its stand-in servers included; `controlOf` takes it to look into them. */
     site: string
   }
 }
@@ -14,7 +15,11 @@ declare module 'vitest' {
 export default async function serveApp(project: TestProject): Promise<() => Promise<void>> {
   ensureBuilt()
   await makeMissingSamples()
-  const site = await startOutside({ port: 0, fresh: true, dataFolder: `data/test-${process.pid}` })
+  const dataFolder = `data/test-${process.pid}`
+  const site = await startOutside({ port: 0, fresh: true, dataFolder, forTests: true })
   project.provide('site', site.address)
-  return () => site.close()
+  return async () => {
+    await site.close()
+    rmSync(dataFolder, { recursive: true })
+  }
 }
