@@ -1,0 +1,49 @@
+/** The functions of the home grid, and who may open them. */
+
+export const ADMINISTRATOR = '系统管理员'
+
+/** Roles that may open everything. */
+const LEADERS = [ADMINISTRATOR, '总经理/项目经理', '办公室主任', '商务经理']
+
+export interface Tile {
+  id: string
+  /** Also the record kind that the page gets as `type`. */
+  label: string
+  page: string
+  hasType?: boolean
+  mayOpen?: (roleName: string | undefined) => boolean
+  refusal?: string
+}
+
+const only = (roles: string[]) => (roleName: string | undefined) => roles.includes(roleName ?? '')
+
+export const tiles: Tile[] = [
+  { id: 'jd', label: '进度', page: 'view/cyPage', hasType: true },
+  { id: 'aq', label: '安全', page: 'view/cyPage', hasType: true },
+  { id: 'zl', label: '质量', page: 'view/cyPage', hasType: true },
+  { id: 'wz', label: '物资', page: 'view/cyPage', hasType: true },
+  {
+    id: 'ht',
+    label: '合同',
+    page: 'view/contract',
+    hasType: true,
+    mayOpen: only([...LEADERS, '预算员', '物资经理', '总工程师']),
+    refusal: '您没用权限访问此内容',
+  },
+  { id: 'zj', label: '资金', page: 'view/capital', mayOpen: only(LEADERS) },
+  { id: 'cb', label: '成本', page: 'view/cost', mayOpen: only([...LEADERS, '预算员']) },
+  { id: 'tz', label: '图纸', page: 'view/blueprint' },
+  {
+    id: 'gy',
+    label: '供应商',
+    page: 'view/supplier',
+    hasType: true,
+    mayOpen: (roleName) => roleName !== '资料员',
+  },
+]
+
+/** Why a role may not open a tile. Nothing when it may. */
+export function refusal(tile: Tile, roleName: string | undefined): string | undefined {
+  if (!tile.mayOpen || tile.mayOpen(roleName)) return undefined
+  return tile.refusal ?? '您没有权限访问此内容'
+}
