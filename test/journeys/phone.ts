@@ -1,0 +1,72 @@
+import { type Browser, chromium, type Page } from 'playwright'
+import { afterAll, expect, inject, onTestFinished, vi } from 'vitest'
+import { controlOf, type Heard } from '../../outside/control'
+import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
+
+/** Looks into the servers, disturbs them, and makes projects with their people. */
+export const servers = controlOf(inject('site'))
+
+let browser: Browser | undefined
+afterAll(() => browser?.close())
+
+/** A phone of its own, until the test ends: nothing stored, no device id yet. Errors of its pages fail the test. */
+export async function openPhone(): Promise<Page> {
+  browser ??= await chromium.launch({
+    executablePath: findChromium(),
+    args: CHROMIUM_ARGS,
+    // As on a phone, where a page can come back as it was left.
+    ignoreDefaultArgs: ['--disable-back-forward-cache'],
+  })
+  const context = await browser.newContext({
+    baseURL: inject('site'),
+    viewport: { width: 375, height: 700 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    isMobile: true,
+    locale: 'zh-CN',
+  })
+  const errors: Error[] = []
+  context.on('weberror', (error) => errors.push(error.error()))
+  onTestFinished(async () => {
+    await context.close()
+    expect(errors).toEqual([])
+  })
+  context.setDefaultTimeout(15_000)
+  return context.newPage()
+}
+
+export async function logIn(phone: Page, account: { mobile: string; password: string }): Promise<void> {
+  await phone.goto('/view/login.html')
+  await phone.getByPlaceholder('请输入用户名').fill(account.mobile)
+  await phone.getByPlaceholder('请输入密码').fill(account.password)
+  await phone.getByRole('button', { name: '登录' }).tap()
+}
+
+/** Logs in and enters the account's newest project; the phone then shows the Me tab. */
+export async function enterProject(
+  phone: Page,
+  account: { mobile: string; password: string },
+): Promise<void> {
+  await logIn(phone, account)
+  await phone.getByRole('button', { name: '进入项目' }).first().tap()
+  await phone.getByText('您好，').waitFor()
+}
+
+/** Waits for an alert or a question with this text and taps one of its buttons. */
+export async function answer(phone: Page, text: string, button = '确认'): Promise<void> {
+  const dialog = phone.getByRole('dialog').filter({ hasText: text })
+  await dialog.waitFor()
+  await dialog.getByRole('button', { name: button, exact: true }).tap()
+}
+
+/** The newest request of that name and with those fields, as soon as the servers have heard one. */
+export async function heard(name: string, fields: Record<string, string> = {}): Promise<Heard> {
+  return vi.waitFor(
+    async () => {
+      const last = (await servers.heard(name, fields)).at(-1)
+      if (!last) throw new Error(`The servers have heard no ${name} with ${JSON.stringify(fields)}`)
+      return last
+    },
+    { timeout: 10_000, interval: 50 },
+  )
+}
