@@ -104,7 +104,7 @@ async function controlled(control: TestControl, name: string, request: IncomingM
   if (!operation) return { status: 404, body: `No operation ${name}` }
   try {
     const result = await Reflect.apply(control[operation], control, (await json(request)) as unknown[])
-    return { status: 200, body: result ?? null }
+    return { status: 200, body: JSON.stringify(result ?? null) }
   } catch (failure) {
     return { status: 400, body: String(failure) }
   }

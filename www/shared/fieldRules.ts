@@ -46,10 +46,11 @@ export function pass(...fields: [rule: FieldRule, text: string][]): boolean {
 
 /**
  * Checks a field as the user leaves it. Not when they tap a button or a link, since the alert would swallow the
- * tap and the button checks all fields itself, and not when they only look at another app.
+ * tap and the button checks all fields itself; not when an alert takes the focus, and not when they only look at
+ * another app.
  */
 export function checkLeft(event: FocusEvent, rule: FieldRule, text: string): void {
   const next = event.relatedTarget
-  const tapped = next instanceof Element && next.closest('button, a')
-  if (!tapped && event.target !== document.activeElement) pass([rule, text])
+  const checkedLater = next instanceof Element && next.closest('button, a, [role=dialog]')
+  if (!checkedLater && event.target !== document.activeElement) pass([rule, text])
 }
