@@ -4,7 +4,7 @@ import { json } from 'node:stream/consumers'
 import { setTimeout } from 'node:timers/promises'
 import { answer, isApiPath } from './api/answer'
 import type { SmsService } from './sms'
-import { appFile, fileBelow, modelFile, sendFile } from './staticFiles'
+import { appFile, fileBelow, modelFile, SITE_FILES, sendFile } from './staticFiles'
 import type { Store } from './store'
 import { CONTROL_OPERATIONS, type TestControl } from './TestControl'
 import { keepPhotos, readUpload, UPLOAD_PATHS, type Upload, UploadRefusal } from './uploads'
@@ -118,7 +118,7 @@ function sendFileAt(
 ): void {
   if (path === '/') return void response.writeHead(302, { location: '/slip.html' }).end()
   const file = path.startsWith(STATIC)
-    ? fileBelow(files, path.slice(STATIC.length))
+    ? (fileBelow(files, path.slice(STATIC.length)) ?? fileBelow(SITE_FILES, path.slice(STATIC.length)))
     : (modelFile(path.slice(1)) ?? appFile(path))
   if (file) sendFile(request, response, file)
   else send(response, { status: 404, body: `没有此文件：${path}` })

@@ -22,6 +22,8 @@ const TYPES = new Map([
 
 const APP = 'dist/app'
 const MODELS = 'data/models'
+/** Photos and documents of the sample projects. */
+export const SITE_FILES = 'data/site'
 
 export const appFile = (path: string) => fileBelow(APP, path)
 

@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { writeWhole } from './writeWhole'
 
 export interface Account {
   id: number
@@ -142,11 +143,8 @@ export class Store {
     if (!this.isNew) Object.assign(this.data, JSON.parse(readFileSync(this.file, 'utf8')))
   }
 
-  /** The old file stays whole until the new one is: the process may end at any moment. */
   save(): void {
-    const unfinished = `${this.file}.new`
-    writeFileSync(unfinished, JSON.stringify(this.data), { flush: true })
-    renameSync(unfinished, this.file)
+    writeWhole(this.file, JSON.stringify(this.data))
   }
 }
 

@@ -1,3 +1,4 @@
+import { makeMissingSiteFiles } from '../outside/seed/siteFiles'
 import { startOutside } from '../outside/server'
 import { ensureBuilt } from './build/ensureBuilt'
 import { makeMissingSamples } from './samples'
@@ -6,5 +7,6 @@ const port = Number(process.env.PORT ?? 8080)
 
 ensureBuilt()
 await makeMissingSamples()
+makeMissingSiteFiles()
 const site = await startOutside({ port, fresh: process.argv.includes('--fresh') })
 console.log(`The app is at ${site.address} (log in with ${site.demo.mobile} and ${site.demo.password})`)

@@ -3,10 +3,10 @@ import { accountByMobile, field, type Handler, Refusal, toStored } from './quest
 /** The newest app that phones can have. */
 const NEWEST = { version: '1.0.3', descriptions: '优化照片上传速度，修复已知问题。' }
 
-const BANNERS = ['/static/banner/site.png', '/static/banner/tower.png', '/static/banner/safety.png']
+const BANNERS = ['banner-site', 'banner-homes', 'banner-safety']
 
 export const getBanner: Handler = ({ origin }) => ({
-  listBanner: BANNERS.map((path) => ({ image: origin + path })),
+  listBanner: BANNERS.map((name) => ({ image: `${origin}/static/site/${name}.png` })),
 })
 
 export const checkUpdate: Handler = (question) => {

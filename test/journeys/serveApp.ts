@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 import type { TestProject } from 'vitest/node'
+import { makeMissingSiteFiles } from '../../outside/seed/siteFiles'
 import { startOutside } from '../../outside/server'
 import { ensureBuilt } from '../../tools/build/ensureBuilt'
 import { makeMissingSamples } from '../../tools/samples'
@@ -15,6 +16,7 @@ declare module 'vitest' {
 export default async function serveApp(project: TestProject): Promise<() => Promise<void>> {
   ensureBuilt()
   await makeMissingSamples()
+  makeMissingSiteFiles()
   const dataFolder = `data/test-${process.pid}`
   const site = await startOutside({ port: 0, fresh: true, dataFolder, forTests: true })
   project.provide('site', site.address)
