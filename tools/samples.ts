@@ -2,12 +2,14 @@ import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { type ModelDescription, writeModel } from '../test/fixtures/model'
 import { changedAt, newestIn } from './build/changes'
-import { house } from './buildings/house'
+import { house } from './buildings/house/house'
+import { office } from './buildings/office/office'
+import { tower } from './buildings/tower/tower'
 
 const FOLDER = 'data/models'
 const SOURCES = ['tools/samples.ts', 'tools/buildings', 'test/fixtures']
 
-const SAMPLES: Record<string, () => ModelDescription> = { house }
+const SAMPLES: Record<string, () => ModelDescription> = { house, office, tower }
 
 /** Makes the sample buildings that are not there yet, or older than what makes them. */
 export async function makeMissingSamples(): Promise<void> {

@@ -33,6 +33,7 @@ export const MATERIALS = {
   aluminium: { color: [0.7, 0.72, 0.74], specular: [0.6, 0.6, 0.6], glossiness: 50 },
   galvanised: { color: [0.66, 0.7, 0.73], specular: [0.4, 0.4, 0.4], glossiness: 35 },
   steel: { color: [0.8, 0.81, 0.82], specular: [0.75, 0.75, 0.75], glossiness: 60, metal: true },
+  bronze: { color: [0.52, 0.4, 0.28], specular: [0.4, 0.35, 0.3], glossiness: 35 },
   copper: { color: [0.76, 0.45, 0.3], specular: [0.6, 0.4, 0.3], glossiness: 40 },
   redPaint: { color: [0.75, 0.16, 0.13], glossiness: 40 },
   bluePaint: { color: [0.2, 0.38, 0.62], glossiness: 40 },
