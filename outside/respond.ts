@@ -49,7 +49,7 @@ export async function respond(
   servers: Servers,
 ): Promise<void> {
   const url = new URL(`http://outside${request.url}`)
-  const path = decodeURIComponent(url.pathname)
+  const path = decoded(url.pathname)
   if (servers.control && path.startsWith(CONTROL)) {
     return send(response, await controlled(servers.control, path.slice(CONTROL.length), request))
   }
@@ -70,6 +70,15 @@ export async function respond(
   } catch (failure) {
     if (!(failure instanceof UploadRefusal)) throw failure
     send(response, { status: failure.status, body: failure.message })
+  }
+}
+
+/** Nothing can be found at a path that is no text. */
+function decoded(path: string): string {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
   }
 }
 

@@ -140,11 +140,21 @@ export class Store {
     if (fresh) for (const path of [this.file, this.files]) rmSync(path, { recursive: true, force: true })
     mkdirSync(this.files, { recursive: true })
     this.isNew = !existsSync(this.file)
-    if (!this.isNew) Object.assign(this.data, JSON.parse(readFileSync(this.file, 'utf8')))
+    if (!this.isNew) Object.assign(this.data, readRecords(this.file))
   }
 
   save(): void {
     writeWhole(this.file, JSON.stringify(this.data))
+  }
+}
+
+function readRecords(file: string): Partial<Data> {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch (cause) {
+    throw new Error(`${file} can't be read. To start with the sample projects again: npm start -- --fresh`, {
+      cause,
+    })
   }
 }
 

@@ -1,29 +1,16 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { serveStandIns } from '../../test/fixtures/standIns'
 import { controlOf } from '../control'
-import { type Outside, startOutside } from '../server'
 
-const dataFolder = mkdtempSync(join(tmpdir(), 'outside-'))
-let site: Outside
-
-beforeAll(async () => {
-  site = await startOutside({ port: 0, dataFolder, forTests: true })
-})
-
-afterAll(async () => {
-  await site.close()
-  rmSync(dataFolder, { recursive: true })
-})
+const { address } = serveStandIns()
 
 interface Reply {
   success: boolean
   dataList: { content: { id: number }[] }
 }
 
-async function ask(address: string): Promise<Reply> {
-  const response = await fetch(`${site.address}/${address}`)
+async function ask(question: string): Promise<Reply> {
+  const response = await fetch(`${address()}/${question}`)
   expect(response.status).toBe(200)
   return (await response.json()) as Reply
 }
@@ -37,7 +24,7 @@ const holding = (fields: object) => expect.objectContaining({ success: true, ...
 const listing = (totalPages: number, ...content: unknown[]) => holding({ dataList: { content, totalPages } })
 
 test('every action takes the fields and gives the reply that the app expects', async () => {
-  const control = controlOf(site.address)
+  const control = controlOf(address())
   const { projectNo, members } = await control.addProject({
     projectName: '一号楼',
     members: [
@@ -141,7 +128,7 @@ test('every action takes the fields and gives the reply that the app expects', a
     ],
     [
       'checkUpdate&apptype=android&version=0.9.12',
-      holding({ android: { version: '1.0.3', descriptions: expect.any(String), url: `${site.address}/` } }),
+      holding({ android: { version: '1.0.3', descriptions: expect.any(String), url: `${address()}/` } }),
     ],
     ['getTaskList', refused('未知的操作：getTaskList')],
   ]
@@ -260,7 +247,7 @@ test('every action takes the fields and gives the reply that the app expects', a
 
     [
       `getContractByProjectNo&${list}=9999`,
-      listing(1, { file: `${site.address}/static/合同.docx`, name: '甲' }),
+      listing(1, { file: `${address()}/static/合同.docx`, name: '甲' }),
     ],
     [`getDrawingByProjectNo&${list}=9999`, listing(1, { file: 'http://elsewhere/图.pdf', name: '乙' })],
 

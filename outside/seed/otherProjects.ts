@@ -5,7 +5,7 @@ export const techPark: ProjectTables = {
   projectName: '云谷科技园A座办公楼',
   people: `
     许文博 | 14012345621 | 14 | face-2
-    陈立新 | 14012345678 | 8
+    陈立新 | 14012345678 | 8  | face-1
     罗秀英 | 14012345622 | 13 | face-4
     高翔   | 14012345623 | 10 | face-3
     梁雪   | 14012345624 | 6  | face-4`,
@@ -39,7 +39,7 @@ export const school: ProjectTables = {
   projectName: '青松小学教学楼改造',
   people: `
     谢春梅 | 14012345631 | 14 | face-4
-    陈立新 | 14012345678 | 2
+    陈立新 | 14012345678 | 2  | face-1
     潘振华 | 14012345632 | 12 | face-1`,
   tasks: `
     进度 | 16 | 08:00-17:00 | 潘振华 | 旧门窗拆除 | 二层12间教室门窗拆除完毕，垃圾当日清运。 | | room

@@ -93,18 +93,19 @@ export function photograph(scene: Scene, shot: Shot, width: number, height: numb
   }
 
   // Close views need finer shadows.
-  const shadowStep = (8 + 2.8 * Math.hypot(...minus(lookAt, eye))) / SHADOW_MAP
+  const shadowStep = (5 + 2.8 * Math.hypot(...minus(lookAt, eye))) / SHADOW_MAP
   const isLit = sunlight(scene.faces, sun, lookAt, shadowStep)
+  const isOneFace = (one: number, other: number) => seen.face[one] === seen.face[other]
   const pixels = new Uint8Array(width * height * 3)
   const sum = new Float32Array(3)
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       sum.fill(0)
       const first = y * FINE * columns + x * FINE
-      const face = seen.face[first]
-      const samples = [first, first + 1, first + columns, first + columns + 1]
-      if (samples.every((sample) => seen.face[sample] === face)) look(first, 1)
-      else for (const sample of samples) look(sample, 1 / samples.length)
+      const below = first + columns
+      if (isOneFace(first, first + 1) && isOneFace(first, below) && isOneFace(first, below + 1))
+        look(first, 1)
+      else for (const sample of [first, first + 1, below, below + 1]) look(sample, 0.25)
       const at = (y * width + x) * 3
       for (let i = 0; i < 3; i++) pixels[at + i] = Math.min(255, sum[i] * 255)
     }

@@ -44,9 +44,9 @@ const photos: Record<string, Photo> = {
   'banner-site': [
     growing(6, 3)[0],
     {
-      eye: [-16, -4, 3],
-      lookAt: [0, 24, 9],
-      opening: 0.86,
+      eye: [-13, 0, 3],
+      lookAt: [2, 26, 13],
+      opening: 1.1,
       sun: [-0.8, -0.3, 0.4],
       horizon: [0.96, 0.84, 0.7],
     },
@@ -54,12 +54,9 @@ const photos: Record<string, Photo> = {
   'banner-homes': [
     (scene) => {
       parts.city(scene)
-      for (const [x, y, floors] of [
-        [-26, 34, 11],
-        [2, 30, 9],
-        [30, 38, 12],
-      ])
-        parts.skeleton(scene, [x, y, 0], [5, 2], floors, floors + 1)
+      for (const [i, floors] of [11, 9, 12].entries()) {
+        parts.skeleton(scene, [-26 + i * 28, 34 - (i % 2) * 4, 0], [5, 2], floors, floors + 1)
+      }
       for (let i = 0; i < 30; i++) tree(scene, -44 + i * 3.2, 20 + ((i * 7) % 5))
       scene.box([-60, 10, 0], [120, 6, 0.02], [0.5, 0.5, 0.5])
     },

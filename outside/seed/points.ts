@@ -18,3 +18,13 @@ export const cross = (a: Point, b: Point): Point => [
 ]
 
 export const unit = (a: Point): Point => plus([0, 0, 0], a, 1 / Math.hypot(...a))
+
+/** Turns places that are told from a body's own corner into places on the site. */
+export const turnedAt = ([x, y, z]: Point, turn: number) => {
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+  return (along: number, aside: number, up: number): Point => [
+    x + along * cos - aside * sin,
+    y + along * sin + aside * cos,
+    z + up,
+  ]
+}

@@ -1,4 +1,4 @@
-import { type Point, plus } from './points'
+import { minus, type Point, plus, turnedAt } from './points'
 import type { Color, Scene } from './Scene'
 
 export const CONCRETE: Color = [0.66, 0.65, 0.62]
@@ -22,20 +22,11 @@ export function skeleton(scene: Scene, at: Point, bays: [number, number], floors
   for (let floor = 0; floor <= floors; floor++) {
     const level = plus(at, [0, 0, floor * STOREY])
     scene.box(plus(level, [-0.5, -0.5, -0.22]), [width + 1, depth + 1, 0.22], CONCRETE)
-    const isTop = floor === floors
     for (let x = 0; x <= bays[0]; x++) {
       for (let y = 0; y <= bays[1]; y++) {
         const foot = plus(level, [x * 4 - 0.25, y * 5 - 0.25, 0])
-        if (!isTop) scene.box(foot, [0.5, 0.5, STOREY - 0.22], CONCRETE)
-        else
-          for (const [u, v] of [
-            [0, 0],
-            [0.4, 0],
-            [0, 0.4],
-            [0.4, 0.4],
-          ]) {
-            scene.box(plus(foot, [u, v, 0]), [0.05, 0.05, 1.1], STEEL)
-          }
+        if (floor < floors) scene.box(foot, [0.5, 0.5, STOREY - 0.22], CONCRETE)
+        else starterBars(scene, foot)
       }
     }
     if (floor >= walled) continue
@@ -50,6 +41,13 @@ export function skeleton(scene: Scene, at: Point, bays: [number, number], floors
     }
     scene.box(plus(level, [-0.1, 0, 0]), [0.2, depth, STOREY - 0.22], WHITE)
     scene.box(plus(level, [width - 0.1, 0, 0]), [0.2, depth, STOREY - 0.22], WHITE)
+  }
+}
+
+/** The steel that sticks out where the next column will stand. */
+function starterBars(scene: Scene, foot: Point): void {
+  for (const x of [0, 0.4]) {
+    for (const y of [0, 0.4]) scene.box(plus(foot, [x, y, 0]), [0.05, 0.05, 1.1], STEEL)
   }
 }
 
@@ -69,40 +67,29 @@ export function scaffold(scene: Scene, at: Point, length: number, height: number
   }
 }
 
+/** Bars along the corners of a section, and one to and fro between each two of them. */
+function lattice(scene: Scene, from: Point, to: Point, section: Point[]): void {
+  const along = minus(to, from)
+  const steps = Math.round(Math.hypot(...along) / 1.4)
+  section.forEach((corner, i) => {
+    const next = section[(i + 1) % section.length]
+    scene.bar(plus(from, corner), plus(to, corner), 0.16, YELLOW)
+    for (let step = 0; step < steps; step++) {
+      const [here, there] = step % 2 ? [corner, next] : [next, corner]
+      const start = plus(plus(from, along, step / steps), here)
+      scene.bar(start, plus(plus(from, along, (step + 1) / steps), there), 0.09, YELLOW)
+    }
+  })
+}
+
 export function towerCrane(scene: Scene, at: Point, height: number, turn: number): void {
-  const lattice = (from: Point, to: Point, width: number) => {
-    const steps = Math.round(Math.hypot(...plus(to, from, -1)) / width)
-    const isMast = from[0] === to[0] && from[1] === to[1]
-    const sides: Point[] = isMast
-      ? [
-          [0, 0, 0],
-          [width, 0, 0],
-          [width, width, 0],
-          [0, width, 0],
-        ]
-      : [
-          [0, 0, 0],
-          [-Math.sin(turn) * width, Math.cos(turn) * width, 0],
-          [(-Math.sin(turn) * width) / 2, (Math.cos(turn) * width) / 2, width],
-        ]
-    sides.forEach((side, i) => {
-      scene.bar(plus(from, side), plus(to, side), 0.16, YELLOW)
-      const next = sides[(i + 1) % sides.length]
-      for (let step = 0; step < steps; step++) {
-        const place = (share: number) => plus(from, plus(to, from, -1), share / steps)
-        scene.bar(
-          plus(place(step), step % 2 ? side : next),
-          plus(place(step + 1), step % 2 ? next : side),
-          0.09,
-          YELLOW,
-        )
-      }
-    })
-  }
   const top = plus(at, [0, 0, height])
-  const reach = (metres: number, up = 0) => plus(top, [Math.cos(turn) * metres, Math.sin(turn) * metres, up])
-  lattice(at, top, 1.6)
-  lattice(reach(-11), reach(34), 1.3)
+  const place = turnedAt(top, turn)
+  const reach = (metres: number, up = 0) => place(metres, 0, up)
+  const corner = (x: number, y: number, z = 0): Point => [x, y, z]
+  lattice(scene, at, top, [corner(0, 0), corner(1.6, 0), corner(1.6, 1.6), corner(0, 1.6)])
+  const [x, y] = minus(place(0, 1.3, 0), top)
+  lattice(scene, reach(-11), reach(34), [corner(0, 0), corner(x, y), corner(x / 2, y / 2, 1.3)])
   scene.bar(top, reach(0, 6), 0.5, YELLOW)
   scene.bar(reach(0, 6), reach(26, 1.2), 0.08, DARK).bar(reach(0, 6), reach(-10, 0.5), 0.08, DARK)
   scene.bar(reach(-11, -1), reach(-8, -1), 2, CONCRETE)
@@ -113,16 +100,15 @@ export function towerCrane(scene: Scene, at: Point, height: number, turn: number
 
 export function worker(
   scene: Scene,
-  [x, y, z]: Point,
+  at: Point,
   turn: number,
   helmet: Color = YELLOW,
   vest: Color = ORANGE,
   skin: Color = SKIN,
 ): void {
-  const part = (aside: number, ahead: number, up: number, size: Point, color: Color) => {
-    const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
-    scene.box([x + aside * cos - ahead * sin, y + aside * sin + ahead * cos, z + up], size, color, turn)
-  }
+  const place = turnedAt(at, turn)
+  const part = (aside: number, ahead: number, up: number, size: Point, color: Color) =>
+    scene.box(place(aside, ahead, up), size, color, turn)
   for (const side of [-0.2, 0.03]) part(side, -0.1, 0, [0.17, 0.2, 0.85], [0.2, 0.24, 0.36])
   part(-0.23, -0.13, 0.85, [0.46, 0.27, 0.6], vest)
   part(-0.235, -0.135, 1.05, [0.47, 0.28, 0.07], [0.9, 0.92, 0.7])
@@ -135,9 +121,7 @@ export function worker(
 }
 
 export function excavator(scene: Scene, at: Point, turn: number): void {
-  const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
-  const place = (ahead: number, aside: number, up: number) =>
-    plus(at, [ahead * cos - aside * sin, ahead * sin + aside * cos, up])
+  const place = turnedAt(at, turn)
   for (const side of [0, 2.2]) scene.box(place(0, side, 0), [4, 0.6, 0.9], DARK, turn)
   scene.box(place(-0.3, 0.2, 1), [3.8, 2.4, 1.1], YELLOW, turn)
   scene.box(place(1.9, 0.3, 2.1), [1.4, 1.1, 1.2], [0.3, 0.4, 0.46], turn)
@@ -148,9 +132,7 @@ export function excavator(scene: Scene, at: Point, turn: number): void {
 }
 
 export function lorry(scene: Scene, at: Point, turn: number, cab: Color): void {
-  const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
-  const place = (ahead: number, aside: number, up: number) =>
-    plus(at, [ahead * cos - aside * sin, ahead * sin + aside * cos, up])
+  const place = turnedAt(at, turn)
   for (const ahead of [0.6, 1.9, 6.4])
     for (const side of [-0.05, 2.1]) scene.box(place(ahead, side, 0), [1, 0.4, 1], DARK, turn)
   scene.box(place(0, 0.1, 0.8), [8, 2.2, 0.3], DARK, turn)
