@@ -28,12 +28,11 @@ test('without a session the app opens the login page; a login lasts', async () =
 
 test('empty fields are told, and nothing is sent', async () => {
   const phone = await openPhone()
-  const before = (await servers.heard('login')).length
   await phone.goto('/view/login.html')
   await phone.getByRole('button', { name: '登录' }).tap()
   await answer(phone, '用户名不能为空')
   await answer(phone, '账号密码不能为空')
-  expect(await servers.heard('login')).toHaveLength(before)
+  expect(await servers.heard('login', { mobile: '' })).toEqual([])
 })
 
 test('on another phone an SMS code must prove the user first, and no other number can slip in', async () => {
@@ -123,4 +122,33 @@ test('a forgotten password is replaced', async () => {
   await phone.waitForURL('**/view/login.html')
   await logIn(phone, { mobile, password: 'new_secret' })
   await phone.getByRole('button', { name: '进入项目' }).waitFor()
+})
+
+test('the profile changes nickname, number and e-mail, and checks every field', async () => {
+  const phone = await openPhone()
+  const user = await addUser()
+  await enterProject(phone, user)
+  await phone.getByRole('button', { name: '个人信息' }).tap()
+  const nickname = phone.getByLabel('昵称：')
+  expect(await nickname.isEditable()).toBe(false)
+  await phone.getByRole('button', { name: '编辑信息' }).tap()
+  await nickname.fill('')
+  await phone.getByRole('button', { name: '提交' }).tap()
+  await answer(phone, '昵称不能为空')
+  expect(await servers.heard('setting', { userid: String(user.id) })).toEqual([])
+
+  const mobile = freshNumber()
+  await nickname.fill('阿雷')
+  await phone.getByLabel('手机号码：').fill(mobile)
+  await phone.getByLabel('邮箱：').fill('lei@example.com')
+  await phone.getByRole('button', { name: '提交' }).tap()
+  await answer(phone, '修改成功')
+  expect((await heard('setting', { userid: String(user.id) })).fields).toMatchObject({
+    nickname: '阿雷',
+    mobile,
+    email: 'lei@example.com',
+    icon: '',
+  })
+  await phone.reload()
+  expect(await nickname.inputValue()).toBe('阿雷')
 })

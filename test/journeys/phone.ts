@@ -1,7 +1,8 @@
-import { type Browser, chromium, type Page } from 'playwright'
+import { type Browser, chromium, type Locator, type Page } from 'playwright'
 import { afterAll, expect, inject, onTestFinished, vi } from 'vitest'
 import { controlOf, type Heard } from '../../outside/control'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
+import { checkRequests } from './wire'
 
 /** Looks into the servers, disturbs them, and makes projects with their people. */
 export const servers = controlOf(inject('site'))
@@ -9,7 +10,10 @@ export const servers = controlOf(inject('site'))
 let browser: Browser | undefined
 afterAll(() => browser?.close())
 
-/** A phone of its own, until the test ends: nothing stored, no device id yet. Errors of its pages fail the test. */
+/**
+ * A phone of its own, until the test ends: nothing stored, no device id yet. An error in a page fails the test, and
+ * so does a request that the API server would not know.
+ */
 export async function openPhone(): Promise<Page> {
   browser ??= await chromium.launch({
     executablePath: findChromium(),
@@ -30,6 +34,7 @@ export async function openPhone(): Promise<Page> {
   onTestFinished(async () => {
     await context.close()
     expect(errors).toEqual([])
+    checkRequests(await servers.heard())
   })
   context.setDefaultTimeout(15_000)
   return context.newPage()
@@ -69,4 +74,17 @@ export async function heard(name: string, fields: Record<string, string> = {}): 
     },
     { timeout: 10_000, interval: 50 },
   )
+}
+
+/** Taps what leads to a photo, chooses "拍照" or "从手机相册选择", and picks these files. */
+export async function pickPhotos(
+  phone: Page,
+  opener: Locator,
+  source: string,
+  files: string[],
+): Promise<void> {
+  await opener.tap()
+  const chooser = phone.waitForEvent('filechooser')
+  await phone.getByRole('button', { name: source }).tap()
+  await (await chooser).setFiles(files)
 }

@@ -1,0 +1,134 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { answer, enterProject, heard, openPhone, servers } from './phone'
+
+async function phoneOf(roleId: number): Promise<Page> {
+  const phone = await openPhone()
+  await enterProject(phone, await addMember(roleId))
+  return phone
+}
+
+async function addMember(roleId: number) {
+  const { members } = await servers.addProject({
+    projectName: '首页测试',
+    members: [
+      { name: '王芳', roleId },
+      { name: '刘洋', mobile: `139${String(Date.now()).slice(-8)}` },
+    ],
+  })
+  return members[0]
+}
+
+const rows = (phone: Page) => phone.locator('[data-pane=user] li').allInnerTexts()
+
+test('the Me menu has three rows more for the administrator', async () => {
+  expect(await rows(await phoneOf(8))).toEqual([
+    '切换项目',
+    '切换用户',
+    '个人信息',
+    '关于我们',
+    '分享软件',
+    '检查更新',
+    '意见反馈',
+    '退出',
+  ])
+  const all = await rows(await phoneOf(14))
+  expect(all).toHaveLength(11)
+  expect(all).toEqual(expect.arrayContaining(['修改项目名称', '角色分配', '申请消息']))
+})
+
+test('contacts are asked for once, and a tap offers to call', async () => {
+  const phone = await phoneOf(14)
+  const tab = (name: string) => phone.getByRole('tab', { name, exact: true }).tap()
+  const { projectNo } = await phone.evaluate(() => JSON.parse(localStorage.getItem('item') ?? ''))
+  await tab('通讯录')
+  await tab('建材市场')
+  await phone.getByText('扁钢作为成材').waitFor()
+  await tab('通讯录')
+  await phone.getByRole('button', { name: '刘洋' }).tap()
+  await answer(phone, '是否拨打139', '取消')
+  expect(await phone.locator('header, .van-nav-bar').first().innerText()).toBe('通讯录')
+  expect(await servers.heard('getPhoneListByProjectNo', { projectno: projectNo })).toHaveLength(1)
+})
+
+test('a role opens what its gates allow', async () => {
+  const phone = await phoneOf(8)
+  await phone.goto('/slip.html?x=1')
+  await phone.getByRole('button', { name: '资金' }).tap()
+  await answer(phone, '您没有权限访问此内容')
+  await phone.getByRole('button', { name: '合同' }).tap()
+  await phone.waitForURL('**/view/contract.html?type=%E5%90%88%E5%90%8C')
+})
+
+const ME = '/slip.html?x=4'
+const STEP = '/view/login.html'
+
+/** Where the header's arrow and the phone's back key lead; "one page back" is the login page here. */
+test.each([
+  ['view/item', ME, ME],
+  ['view/role', ME, ME],
+  ['view/apply', ME, ME],
+  ['view/personal', ME, ME],
+  ['view/feedback', ME, ME],
+  ['view/aboutUs', ME, STEP],
+  ['view/register', STEP, STEP],
+  ['view/amendPas', STEP, STEP],
+])('%s: the arrow leads to %s, the back key to %s', async (page, arrow, key) => {
+  const phone = await openPhone()
+  await phone.goto(STEP)
+  await phone.evaluate(() => {
+    localStorage.setItem('myData', '{}')
+    localStorage.setItem('item', '{}')
+  })
+  const leave = async (how: () => Promise<void>) => {
+    await phone.goto(`/${page}.html`)
+    await phone.getByLabel('返回').waitFor()
+    await how()
+    await phone.waitForURL((url) => !url.pathname.startsWith(`/${page}`))
+    return phone.url().slice(new URL(phone.url()).origin.length)
+  }
+  expect(await leave(() => phone.getByLabel('返回').tap())).toBe(arrow)
+  await phone.goto(STEP)
+  expect(await leave(() => phone.keyboard.press('Escape'))).toBe(key)
+})
+
+test('a page that the browser kept starts anew when it comes back', async () => {
+  const phone = await openPhone()
+  await phone.addInitScript(() => {
+    addEventListener('pageshow', ({ persisted }) => persisted && sessionStorage.setItem('kept', 'yes'))
+  })
+  await phone.goto('/view/login.html')
+  await phone.getByPlaceholder('请输入用户名').fill('old')
+  await phone.getByRole('link', { name: '忘记密码' }).tap()
+  await phone.getByLabel('返回').tap()
+  await expect.poll(() => phone.evaluate(() => sessionStorage.getItem('kept'))).toBe('yes')
+  await expect.poll(() => phone.getByPlaceholder('请输入用户名').inputValue()).toBe('')
+})
+
+test('switching the user empties the storage, and the phone stays the same device', async () => {
+  const phone = await openPhone()
+  const user = await addMember(14)
+  await enterProject(phone, user)
+  const first = await heard('login', { mobile: user.mobile })
+  await phone.getByRole('button', { name: '切换用户' }).tap()
+  await answer(phone, '确认要切换用户？')
+  await phone.waitForURL('**/view/login.html')
+  expect(await phone.evaluate(() => localStorage.length)).toBe(0)
+  await enterProject(phone, user)
+  expect((await heard('login', { mobile: user.mobile })).fields).toEqual(first.fields)
+})
+
+test('the update check tells the installed version, or opens the download page', async () => {
+  const phone = await phoneOf(14)
+  await phone.getByRole('button', { name: '检查更新' }).tap()
+  await phone.getByText('当前应用版本：1.0.3是最新版本').waitFor()
+
+  const android = { version: '2.0', descriptions: '<b>新</b>' }
+  for (const url of ['javascript:document.title="run"', '/view/login.html']) {
+    const reply = { success: true, android: { ...android, url: new URL(url, phone.url()).href } }
+    await servers.disturb({ name: 'checkUpdate', reply })
+    await phone.getByRole('button', { name: '检查更新' }).tap()
+    await answer(phone, '更新版本为:2.0\n更新内容：<b>新</b>\n点击确定转到下载页')
+  }
+  await phone.waitForURL('**/view/login.html')
+})

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { answer, enterProject, logIn, openPhone, servers } from './phone'
+
+/** Runs when a page takes it for markup. */
+const TEXT = '<img src=x onerror="window.ran=1">'
+
+/** Pages with how many texts of the server each shows at least. */
+const PAGES: [page: string, texts: number][] = [
+  ['slip.html?x=4', 1],
+  ['view/item.html', 1],
+  ['view/role.html', 1],
+  ['view/apply.html', 1],
+  ['view/personal.html', 0],
+  ['view/aboutUs.html', 0],
+  ['view/feedback.html', 0],
+]
+
+test('texts from the server show as texts, whatever they hold', async () => {
+  const { members } = await servers.addProject({
+    projectName: TEXT,
+    members: [{ name: TEXT, nickname: TEXT, email: TEXT, roleName: TEXT }],
+    waiting: [{ name: TEXT }],
+  })
+  const reply = { aboutus: `<p>关于</p>${TEXT}<form><input></form>`, disclaimer: TEXT }
+  await servers.disturb({ name: 'getAboutUs', reply })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  for (const [page, texts] of PAGES) {
+    await phone.goto(`/${page}`, { waitUntil: 'networkidle' })
+    const shown = await phone.locator('body').innerText()
+    expect(shown.split(TEXT).length - 1, page).toBeGreaterThanOrEqual(texts)
+    expect(await phone.evaluate(() => 'ran' in window), page).toBe(false)
+    if (page.includes('personal')) expect(await phone.getByLabel('昵称：').inputValue()).toBe(TEXT)
+    if (page.includes('aboutUs')) expect(await phone.locator('form').count()).toBe(0)
+  }
+
+  await phone.goto('/slip.html')
+  await phone.getByRole('tab', { name: '通讯录' }).tap()
+  await phone.getByRole('button', { name: TEXT }).waitFor()
+
+  const [{ mobile, password }] = members
+  await servers.disturb({ name: 'login', fields: { mobile }, reply: { success: false, message: TEXT } })
+  await logIn(phone, { mobile, password })
+  await answer(phone, TEXT)
+  expect(await phone.evaluate(() => 'ran' in window)).toBe(false)
+})

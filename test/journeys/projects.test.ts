@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { answer, enterProject, heard, logIn, openPhone, servers } from './phone'
+
+test('a project is created, renamed and left again', async () => {
+  const { members } = await servers.addProject({ projectName: '旧项目', members: [{ name: '周敏' }] })
+  const phone = await openPhone()
+  await logIn(phone, members[0])
+  await phone.getByRole('button', { name: '新建项目' }).tap()
+  await phone.getByRole('dialog').getByRole('textbox').fill('新 & 大楼')
+  await phone.getByRole('button', { name: '确定' }).tap()
+  await answer(phone, '创建成功')
+  await expect.poll(() => phone.locator('article .name').allInnerTexts()).toEqual(['新 & 大楼', '旧项目'])
+
+  await phone.getByRole('button', { name: '进入项目' }).first().tap()
+  await phone.getByRole('button', { name: '修改项目名称' }).tap()
+  await phone.getByPlaceholder('新 & 大楼').fill('更新的名字')
+  await phone.getByRole('button', { name: '确定' }).tap()
+  await answer(phone, '修改成功')
+  await expect.poll(() => phone.evaluate(() => localStorage.getItem('projectName'))).toBe('更新的名字')
+
+  await phone.goto('/slip.html?x=4')
+  await phone.getByRole('button', { name: '切换项目' }).tap()
+  await answer(phone, '确认退出项目？')
+  await phone.getByRole('button', { name: '进入项目' }).nth(1).tap()
+  await phone.getByText('您好，周敏').waitFor()
+  expect(await phone.evaluate(() => localStorage.getItem('projectName'))).toBeNull()
+})
+
+test('a user asks to join, is let in with a role, gets another one and is removed', async () => {
+  const project = await servers.addProject({ projectName: '滨河大厦', members: [{ name: '吴总' }] })
+  const { members: guests } = await servers.addProject({ projectName: '别处', members: [{ name: '郑新' }] })
+  const { projectNo, members } = project
+
+  const guest = await openPhone()
+  await logIn(guest, guests[0])
+  await guest.getByPlaceholder('输入项目编号').fill(projectNo)
+  await answer(guest, `项目编号：${projectNo}项目名称：滨河大厦`)
+  await answer(guest, '申请已提交')
+
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  await phone.getByRole('button', { name: '申请消息' }).tap()
+  await phone.getByRole('row', { name: '郑新' }).getByRole('button', { name: '同意' }).tap()
+  await phone.getByLabel('分配职位：').selectOption('预算员')
+  await phone.getByRole('button', { name: '确认分配' }).tap()
+  await phone.waitForURL('**/view/role.html')
+  const row = phone.getByRole('row', { name: '郑新' })
+  await row.getByText('预算员').waitFor()
+
+  const tile = (name: string) => guest.getByRole('button', { name, exact: true }).tap()
+  const enter = async () => {
+    await guest.goto('/view/item.html')
+    await guest.locator('article', { hasText: '滨河大厦' }).getByRole('button', { name: '进入项目' }).tap()
+    await guest.getByRole('tab', { name: '首页' }).tap()
+  }
+  await enter()
+  await tile('资金')
+  await answer(guest, '您没有权限访问此内容')
+  await tile('成本')
+  await guest.waitForURL('**/view/cost.html')
+
+  await row.getByRole('button', { name: '修改' }).tap()
+  await phone.getByLabel('分配职位：').selectOption('管理员/办公室主任')
+  await phone.getByRole('button', { name: '确认分配' }).tap()
+  await answer(phone, '修改成')
+  await row.getByText('管理员／办公室主任').waitFor()
+  expect((await heard('modifyRoleName', { projectno: projectNo })).fields.roleid).toBe('13')
+  await row.getByRole('button', { name: '修改' }).tap()
+  await phone.getByLabel('分配职位：').selectOption('资料员')
+  await phone.getByRole('button', { name: '确认分配' }).tap()
+  await answer(phone, '修改成')
+  await enter()
+  await tile('供应商')
+  await answer(guest, '您没有权限访问此内容')
+
+  await row.getByRole('button', { name: '删除' }).tap()
+  await answer(phone, '确认要把“郑新”从项目中删除？')
+  await answer(phone, '删除成功')
+  expect(await row.count()).toBe(0)
+})
+
+test('a request to join is refused', async () => {
+  const { members } = await servers.addProject({
+    projectName: '拒绝',
+    members: [{ name: '吴总' }],
+    waiting: [{ name: '陌生人' }],
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  await phone.getByRole('button', { name: '申请消息' }).tap()
+  await phone.getByRole('button', { name: '拒绝' }).tap()
+  await answer(phone, '该用户已被拒绝加入此项目')
+  await expect.poll(() => phone.getByText('陌生人').count()).toBe(0)
+})
