@@ -24,7 +24,11 @@ export async function doLoadVktContinued(request: ContinuePackageRequest, side: 
   postPackage(await loadRemainingVkt(archive, request.manifest, request, side), request.bvhOptions, side)
 }
 
-async function openPackage(request: LoadPackageRequest, side: WorkerSide): Promise<Package | undefined> {
+/** Everything up to the finished record; nothing when the page wants the manifest first. */
+export async function openPackage(
+  request: LoadPackageRequest,
+  side: WorkerSide,
+): Promise<Package | undefined> {
   const bytes = await side.fetch(request.url)
   side.post({ progress: 0.5 })
   const archive = new ZipArchive(bytes)
