@@ -11,3 +11,8 @@ export class LoadFailure extends Error {
     super(message)
   }
 }
+
+/** What an error reply tells of something that was thrown. */
+export function describeThrown(thrown: unknown): ErrorArgs {
+  return { exception: String(thrown), stack: thrown instanceof Error ? thrown.stack : undefined }
+}

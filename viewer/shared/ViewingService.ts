@@ -1,6 +1,6 @@
 import { ungzip } from 'pako'
 import { ErrorCodes } from './errorCodes'
-import { LoadFailure } from './LoadFailure'
+import { describeThrown, LoadFailure } from './LoadFailure'
 import { mayCarryCredentials } from './origins'
 import type { AssetRequestMessage, FetchSettings } from './protocol'
 
@@ -120,7 +120,7 @@ function withQuery(address: string, query = ''): string {
 /** Whatever breaks on the way is a network failure. */
 function arrival<T>(url: string, work: Promise<T>): Promise<T> {
   return work.catch((thrown) => {
-    throw new LoadFailure(ErrorCodes.NETWORK_FAILURE, 'Network failure', { url, ...describe(thrown) })
+    throw new LoadFailure(ErrorCodes.NETWORK_FAILURE, 'Network failure', { url, ...describeThrown(thrown) })
   })
 }
 
@@ -146,7 +146,7 @@ function inflated(url: string, bytes: Uint8Array<ArrayBuffer>): Uint8Array<Array
     return ungzip(bytes)
   } catch (thrown) {
     const message = 'Malformed data received when requesting file'
-    throw new LoadFailure(ErrorCodes.BAD_DATA, message, { url, ...describe(thrown) })
+    throw new LoadFailure(ErrorCodes.BAD_DATA, message, { url, ...describeThrown(thrown) })
   }
 }
 
@@ -163,8 +163,4 @@ function refusal(url: string, { status, statusText }: Response): LoadFailure {
   }
   const message = 'Unhandled response code from server'
   return new LoadFailure(ErrorCodes.NETWORK_UNHANDLED_RESPONSE_CODE, message, args)
-}
-
-function describe(thrown: unknown): { exception: string; stack?: string } {
-  return { exception: String(thrown), stack: thrown instanceof Error ? thrown.stack : undefined }
 }

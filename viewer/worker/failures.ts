@@ -1,6 +1,6 @@
 import { ErrorCodes } from '../shared/errorCodes'
-import { LoadFailure } from '../shared/LoadFailure'
-import type { ErrorArgs, WorkerErrorMessage, WorkerReply, WorkerRequest } from '../shared/protocol'
+import { describeThrown, LoadFailure } from '../shared/LoadFailure'
+import type { WorkerErrorMessage, WorkerReply, WorkerRequest } from '../shared/protocol'
 
 /** The replies that tell the page how a request failed. */
 export function failureReplies(request: WorkerRequest, thrown: unknown): WorkerReply[] {
@@ -37,10 +37,6 @@ export function requestError({ code, message, args }: LoadFailure): WorkerErrorM
 }
 
 export function dataError(msg: string, url: string, thrown?: unknown): WorkerErrorMessage {
-  return { error: { code: ErrorCodes.BAD_DATA, msg, args: { url, ...describe(thrown) } } }
-}
-
-function describe(thrown: unknown): ErrorArgs {
-  if (thrown === undefined) return {}
-  return { exception: String(thrown), stack: thrown instanceof Error ? thrown.stack : undefined }
+  const args = thrown === undefined ? { url } : { url, ...describeThrown(thrown) }
+  return { error: { code: ErrorCodes.BAD_DATA, msg, args } }
 }

@@ -47,13 +47,13 @@ export class PackageFiles {
     return bytes?.length ? (parseJson(bytes) as T) : undefined
   }
 
-  /** Each file is taken once, so that its bytes don't outlive their reader. */
+  /** A fetched file is taken once, so that its bytes don't outlive their reader. */
   private take(name: PartName): Uint8Array | undefined {
-    const bytes = this.fetched.get(name)
     const part = this.parts.get(name)
+    if (part?.isEmbedded) return this.archive.read(part.path)
+    const bytes = this.fetched.get(name)
     this.fetched.delete(name)
-    this.parts.delete(name)
-    return part?.isEmbedded ? this.archive.read(part.path) : bytes
+    return bytes
   }
 }
 

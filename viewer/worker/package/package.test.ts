@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { askWorker, FETCHING } from '../../../test/fixtures/askWorker'
+import { writeFragmentList } from '../../../test/fixtures/fragments'
 import {
   fragmentsOf,
   type ModelDescription,
@@ -8,7 +9,7 @@ import {
 } from '../../../test/fixtures/model'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { matrixOf } from '../../../test/fixtures/transforms'
-import type { PackageFiles } from '../../../test/fixtures/vktPackage'
+import { type PackageFiles, writePackage } from '../../../test/fixtures/vktPackage'
 import { fragmentsOf as fragmentsOfMesh } from '../../shared/fragments'
 import type { Manifest, Package } from '../../shared/modelPackage'
 import type { LoadPackageRequest, WorkerReply } from '../../shared/protocol'
@@ -183,6 +184,22 @@ test('older fragment lists place their parts alike, in a turned model too', asyn
     expect(fragments.fragId2dbId).toEqual(newest.fragments.fragId2dbId)
     expect(bbox.max.x).toBeCloseTo(newest.bbox.max.x, 4)
   }
+})
+
+test('without geometry metadata only fragments that name their mesh can be read, and get no hierarchy', async () => {
+  const bounds = [0, 0, 0, 1, 1, 1] as const
+  const fragment = { material: 0, geometry: 0, transform: {}, box: bounds, dbId: 1 }
+  const geometries = [{ pack: '12.pf', entry: 7, primitives: 12, box: bounds }]
+  const listOf = (version: number) => {
+    const bytes = writeFragmentList([fragment], { version, geometries })
+    return writePackage({ assets: [{ kind: 'FragmentList', path: 'FragmentList.pack', bytes }] })
+  }
+  expect(await load(listOf(2))).toMatchObject([
+    { progress: 0.5 },
+    { vkt: { fragments: { packIds: Int32Array.of(12), entityIndexes: Int32Array.of(7) } }, progress: 0.8 },
+    { progress: 1 },
+  ])
+  expect(await load(listOf(3))).toMatchObject([{ progress: 0.5 }, { error: { code: 2 } }, null])
 })
 
 test('keeps only the objects that were asked for, each once', async () => {
