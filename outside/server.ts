@@ -41,7 +41,11 @@ export async function startOutside(options: OutsideOptions): Promise<Outside> {
     })
   })
   await new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(port, '127.0.0.1', resolve)
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      const isTaken = error.code === 'EADDRINUSE'
+      reject(isTaken ? new Error(`Port ${port} is in use. To take another one: PORT=8081 npm start`) : error)
+    })
+    server.listen(port, '127.0.0.1', resolve)
   })
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,

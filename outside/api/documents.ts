@@ -1,4 +1,5 @@
-import { statSync } from 'node:fs'
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { extname, join } from 'node:path'
 import { modelFile } from '../staticFiles'
 import type { ProjectDocument } from '../store'
 import {
@@ -37,8 +38,12 @@ export const getModelList: Handler = (question) => {
   }
 }
 
+/** Of the package and of the folder beside it, which holds what the package leaves out. */
 function megabytes(path: string): string {
   const file = modelFile(path)
-  const size = file ? (statSync(file, { throwIfNoEntry: false })?.size ?? 0) : 0
-  return (size / 1e6).toFixed(1)
+  if (!file) return '0.0'
+  const beside = file.slice(0, -extname(file).length)
+  const parts = existsSync(beside) ? readdirSync(beside).map((name) => join(beside, name)) : []
+  const bytes = [file, ...parts].reduce((sum, part) => sum + statSync(part).size, 0)
+  return (bytes / 1e6).toFixed(1)
 }
