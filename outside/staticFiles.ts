@@ -40,8 +40,12 @@ export function fileBelow(folder: string, path: string): string | undefined {
 
 export function sendFile(request: IncomingMessage, response: ServerResponse, file: string): void {
   const stats = statOf(file)
+  // The browser inflates such files on their way; whoever asked for them sees what is inside.
+  const compressed = file.endsWith('.gz')
+  const name = compressed ? file.slice(0, -'.gz'.length) : file
   response.writeHead(200, {
-    'content-type': TYPES.get(extname(file).toLowerCase()) ?? 'application/octet-stream',
+    'content-type': TYPES.get(extname(name).toLowerCase()) ?? 'application/octet-stream',
+    ...(compressed && { 'content-encoding': 'gzip' }),
     'content-length': stats?.size,
     // The build names what lies in this folder after its content.
     'cache-control': file.startsWith(resolve(APP, 'assets'))

@@ -3,33 +3,31 @@ import type { MaterialName } from '../materials'
 import { outline, path, Solid } from '../Solid'
 import { random } from '../textures'
 
-/** The seed shapes its crown. */
-export function tree(height: number, seed: number, leaves: MaterialName = 'leaves'): Piece[] {
-  const radius = height * 0.26
-  const trunk = new Solid().revolve(
-    outline(height * 0.035, 0, height * 0.022, height * 0.1, height * 0.014, height * 0.6),
-    { sides: 8, smooth: true },
-  )
-  // Clumps of leaves all over an egg, turned from one to the next by the golden angle.
+const TRUNK = new Solid().revolve(outline(0.035, 0, 0.022, 0.1, 0.014, 0.6), { sides: 8, smooth: true })
+/** A few crowns serve all trees: each tree is one of them in its own size. */
+const CROWNS = [1, 2, 3, 4].map(drawCrown)
+
+export function tree(height: number, crown: number, leaves: MaterialName = 'leaves'): Piece[] {
+  const place = { scale: height }
+  return [
+    { material: 'bark', solid: TRUNK, place },
+    { material: leaves, solid: CROWNS[crown % CROWNS.length], place },
+  ]
+}
+
+/** Clumps of leaves all over an egg, turned from one to the next by the golden angle. */
+function drawCrown(seed: number): Solid {
   const crown = new Solid()
   const clumps = 40
   for (let i = 0; i < clumps; i++) {
     const up = 1 - (2 * (i + 0.5)) / clumps
     const angle = 2.4 * i + seed
-    const reach = radius * (0.72 + 0.2 * random(i, seed))
+    const reach = 0.19 + 0.05 * random(i, seed)
     const out = reach * Math.sqrt(1 - up * up)
-    const z = height * 0.64 + 1.25 * reach * up
-    crown.ball(
-      [out * Math.cos(angle), out * Math.sin(angle), z],
-      radius * (0.36 + 0.14 * random(i + 40, seed)),
-      8,
-    )
+    const centre = [out * Math.cos(angle), out * Math.sin(angle), 0.64 + 1.25 * reach * up] as const
+    crown.ball(centre, 0.08 + 0.04 * random(i + 40, seed), 8)
   }
-  crown.ball([0, 0, height * 0.64], radius * 0.8, 10).shadeAround([0, 0, height * 0.6], 0.65)
-  return [
-    { material: 'bark', solid: trunk },
-    { material: leaves, solid: crown },
-  ]
+  return crown.ball([0, 0, 0.64], 0.21, 10).shadeAround([0, 0, 0.6], 0.65)
 }
 
 export function hedge(length: number, height = 1.1): Piece[] {

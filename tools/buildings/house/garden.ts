@@ -16,14 +16,14 @@ export function addGarden(storey: Storey): void {
   ]) {
     storey.add('hedge', hedge(length), x, y, angle)
   }
-  for (const [x, y, height] of [
-    [-3.2, 9.8, 7.5],
-    [3.8, 11.6, 6],
-    [15.8, 9.4, 8.2],
-    [-4.4, 3.6, 4.6],
-    [11.4, -5.6, 4.2],
+  for (const [x, y, height, crown] of [
+    [-3.2, 9.8, 7.5, 0],
+    [3.8, 11.6, 6, 1],
+    [15.8, 9.4, 8.2, 2],
+    [-4.4, 3.6, 4.6, 3],
+    [11.4, -5.6, 4.2, 0],
   ]) {
-    storey.add('tree', tree(height, x, height > 7 ? 'leaves' : 'darkLeaves'), x, y)
+    storey.add('tree', tree(height, crown, height > 7 ? 'leaves' : 'darkLeaves'), x, y)
   }
   storey.add('bench', bench(), -2.6, 3.2, EAST)
   addTerrace(storey)

@@ -1,4 +1,4 @@
-import { block, type Storey } from '../Building'
+import { block, mirrored, type Storey } from '../Building'
 import {
   basin,
   floorLamp,
@@ -81,9 +81,9 @@ function addInnerWalls(storey: Storey): void {
   )
   const doors = [1.3, 5.6].map((x) => ({ ...doorway, x }))
   storey.add('interiorWall', wall({ ...along, openings: doors }), 9.4, WALL, EAST)
-  for (const { x, width, height } of doors) {
-    storey.add('door', door(width, height, 0.12), 9.4, WALL + x, EAST)
-  }
+  const leaf = door(doorway.width, doorway.height, 0.12)
+  storey.add('door', leaf, 9.4, WALL + doors[0].x, EAST)
+  storey.add('door', mirrored(leaf), 9.4, WALL + doors[1].x + doorway.width, EAST)
   storey.add('interiorWall', wall({ ...partition, length: LENGTH - WALL - 9.4 }), 9.4, 4.9)
 }
 

@@ -1,4 +1,4 @@
-import { block, type Storey } from '../Building'
+import { block, mirrored, type Storey } from '../Building'
 import { basin, mirror, toilet } from '../elements/fittings'
 import { lift, liftDoor } from '../elements/lifts'
 import { flight, railing } from '../elements/stairs'
@@ -43,7 +43,11 @@ export function addCore(storey: Storey, height: number, level: number): void {
     MIDDLE,
   )
 
-  for (const { x } of stairDoors) storey.add('door', door(1, 2.1, WALL, 'greenPaint'), west + x, south)
+  // Both open away from the lifts.
+  const [left, right] = stairDoors
+  const fireDoor = door(DOOR.width, DOOR.height, WALL, 'greenPaint')
+  storey.add('door', fireDoor, west + left.x, south)
+  storey.add('door', mirrored(fireDoor), west + right.x + DOOR.width, south)
   for (const { x } of washrooms) storey.add('door', door(1, 2.1, WALL, 'oak'), east - x, north, NORTH)
   for (const x of LIFTS) storey.add('liftDoor', liftDoor(), x, south)
   // The three cabins wait on different floors.

@@ -10,7 +10,7 @@ import { addSite } from './site'
 /** An office block with everything that a planner draws: structure, facades, stairs, ducts, desks. */
 export function office(): ModelDescription {
   const building = new Building('示范办公楼 Sample office block')
-  addSite(building.storey('场地 Site', 0))
+  addSite(building.storey('室外 Outdoors', 0))
   addLobby(building.storey('一层 1F 大堂 Lobby', GROUND))
   const nodes: number[] = []
   for (let level = 1; level <= OFFICE_FLOORS; level++) {

@@ -29,11 +29,11 @@ export function addSite(storey: Storey): void {
   }
   for (let i = 0; i < 8; i++) {
     const x = -4 + i * 7.2
-    storey.add('tree', tree(6.5 + (i % 3), i % 4), x, -12.4)
+    storey.add('tree', tree(6.5 + (i % 3), i), x, -12.4)
     if (i % 2) storey.add('bench', bench(), x + 3.6, -9.6)
     storey.add('lamp', streetLamp(), x + 3.6, -12.4)
   }
-  for (const x of [-12, 4, 20, 36]) storey.add('tree', tree(8.5, x, 'darkLeaves'), x, DEPTH + 8)
+  for (let i = 0; i < 4; i++) storey.add('tree', tree(8.5, i, 'darkLeaves'), -12 + 16 * i, DEPTH + 8)
   storey.add('hedge', hedge(18), -6, DEPTH + 5)
   storey.add('hedge', hedge(18), 20, DEPTH + 5)
   storey.add('grid', [{ material: 'axis', solid: axes() }], 0, 0, 0, 0.03)

@@ -15,7 +15,7 @@ const TWIST = 1.75
  */
 export function tower(): ModelDescription {
   const building = new Building('示范高层 Sample tower', false)
-  addPlaza(building.storey('场地 Plaza', 0))
+  addPlaza(building.storey('广场 Plaza', 0))
   const shapeAt = (level: number) => {
     const part = level / STOREYS
     return [BASE * (1 - 0.1 * part - 0.24 * part * part), part * TWIST] as const
@@ -50,7 +50,7 @@ function addPlaza(storey: Storey): void {
       for (let i = 0; i < 4; i++) {
         add(
           'tree',
-          tree(9 + (i % 3) * 1.5, i % 4, i % 2 ? 'leaves' : 'darkLeaves'),
+          tree(9 + (i % 3) * 1.5, i, i % 2 ? 'leaves' : 'darkLeaves'),
           x + 6 + i * 9.5,
           -58 - (i % 2) * 6,
         )
