@@ -1,8 +1,9 @@
 import type { AnimationSet } from '../../test/fixtures/animation'
 import type { SimpleMaterial } from '../../test/fixtures/materials'
-import type { Mesh } from '../../test/fixtures/meshes'
+import { isLineSet, type Mesh } from '../../test/fixtures/meshes'
 import type { ModelDescription, ModelObject, Part } from '../../test/fixtures/model'
 import type { Property } from '../../test/fixtures/properties'
+import { findTopology } from '../../test/fixtures/topology'
 import {
   aboutZ,
   type Box,
@@ -61,6 +62,12 @@ export interface Storey {
   add(kind: KindName, pieces: readonly Piece[], x?: number, y?: number, angle?: number, up?: number): number
 }
 
+interface Extras {
+  animation?: AnimationSet
+  cameras?: CameraDefinition[]
+  topology?: boolean
+}
+
 const MODEL_NODE = 5
 const COLLECTION_NODE = 3
 
@@ -113,13 +120,8 @@ export class Building {
     }
   }
 
-  describe({
-    animation,
-    cameras,
-  }: {
-    animation?: AnimationSet
-    cameras?: CameraDefinition[]
-  } = {}): ModelDescription {
+  /** With topology, the measuring tools find the faces and edges that the elements were drawn with. */
+  describe({ topology = false, ...more }: Extras = {}): ModelDescription {
     const materials: SimpleMaterial[] = this.materials.map((name) => MATERIALS[name])
     const textures = new Set(materials.flatMap(({ texture }) => texture?.id ?? []))
     return {
@@ -127,8 +129,10 @@ export class Building {
       materials,
       objects: this.objects,
       textures: new Map([...textures].map((id) => [id, drawTexture(id)])),
-      animation,
-      cameras,
+      topology: topology
+        ? this.meshes.map((mesh) => (isLineSet(mesh) ? undefined : findTopology(mesh)))
+        : undefined,
+      ...more,
     }
   }
 
@@ -197,6 +201,6 @@ export class Building {
 }
 
 function contentOf(mesh: Mesh): string {
-  if ('polylines' in mesh) return `lines ${mesh.polylines} ${Array.from(mesh.positions)}`
+  if (isLineSet(mesh)) return `lines ${mesh.polylines} ${Array.from(mesh.positions)}`
   return `${Array.from(mesh.positions)} ${Array.from(mesh.indices)}`
 }

@@ -138,14 +138,13 @@ export class Solid {
       const [a, b] = [slopes[Math.max(i - 1, 0)], slopes[Math.min(i, slopes.length - 1)]]
       return unit([a[0] + b[0], a[1] + b[1], 0])
     }
-    const ring = ([radius, z]: Flat, [out, up]: Point) => {
-      const angles = Array.from({ length: sides + 1 }, (_, i) => (2 * Math.PI * i) / sides)
-      return this.addVertices(
-        angles.map((a) => [at[0] + radius * Math.cos(a), at[1] + radius * Math.sin(a), at[2] + z]),
-        (i) => [out * Math.cos(angles[i]), out * Math.sin(angles[i]), up],
-        Math.abs(up) > 0.99 ? undefined : (i) => [angles[i] * Math.max(radius, 0.1), z],
+    const circle = around(sides)
+    const ring = ([radius, z]: Flat, [out, up]: Point) =>
+      this.addVertices(
+        circle.map(([x, y]) => [at[0] + radius * x, at[1] + radius * y, at[2] + z]),
+        (i) => [out * circle[i][0], out * circle[i][1], up],
+        Math.abs(up) > 0.99 ? undefined : (i) => [((2 * Math.PI * i) / sides) * Math.max(radius, 0.1), z],
       )
-    }
     let last = smooth ? ring(profile[0], slopeAt(0)) : 0
     for (let i = 1; i < profile.length; i++) {
       const low = smooth ? last : ring(profile[i - 1], slopes[i - 1])
@@ -186,10 +185,7 @@ export class Solid {
       const along = unit(minus(path[i], path[i - 1]))
       const right = unit(Math.abs(along[2]) > 0.9 ? cross(along, [1, 0, 0]) : cross(along, [0, 0, 1]))
       const up = cross(right, along)
-      const normals = Array.from({ length: sides + 1 }, (_, side): Point => {
-        const angle = (2 * Math.PI * side) / sides
-        return plus(scaled(right, Math.cos(angle)), scaled(up, Math.sin(angle)))
-      })
+      const normals = around(sides).map(([x, y]) => plus(scaled(right, x), scaled(up, y)))
       const [near, far] = [path[i - 1], path[i]].map((end) => {
         const corners = normals.map((normal) => plus(end, scaled(normal, radius)))
         return { corners, first: this.addVertices(corners, (side) => normals[side]) }
@@ -268,9 +264,18 @@ export class Solid {
   private triangle(a: number, b: number, c: number, outward: Point): void {
     const [p, q, r] = [a, b, c].map((vertex) => this.pointAt(vertex))
     const normal = cross(minus(q, p), minus(r, p))
+    if (dot(normal, normal) < 1e-20) return
     if (dot(normal, outward) < 0) this.indices.push(a, c, b)
     else this.indices.push(a, b, c)
   }
+}
+
+/** Points on the unit circle, the last the same as the first. */
+function around(sides: number): Flat[] {
+  return Array.from({ length: sides + 1 }, (_, i) => {
+    const angle = (2 * Math.PI * (i % sides)) / sides
+    return [Math.cos(angle), Math.sin(angle)]
+  })
 }
 
 /** Place of a point on a surface: metres to the side and metres up the slope. */

@@ -13,5 +13,5 @@ export function house(): ModelDescription {
   addGroundFloor(building.storey('一层 Ground floor', GROUND))
   addUpperFloor(building.storey('二层 Upper floor', UPPER))
   addRoof(building.storey('屋顶 Roof', UPPER))
-  return building.describe({ cameras: [view([-13.5, -27, 19], [6, 2, 2.5])] })
+  return building.describe({ topology: true, cameras: [view([-13.5, -27, 19], [6, 2, 2.5])] })
 }
