@@ -16,7 +16,7 @@ const DOOR = { width: 1, sill: 0, height: 2.1 }
 /** Between the lifts and the washrooms. */
 const MIDDLE = CORE.south + 2.7
 
-/** Openings that the floors leave for stairs and lifts. */
+/** Openings that the floors leave for the two stairs and the lifts. */
 export const SHAFTS: Flat[][] = [
   rectangle(CORE.west + WALL, CORE.south + 1.6, STAIR_WIDTH - WALL, 5.35),
   rectangle(CORE.east - STAIR_WIDTH, CORE.south + 1.6, STAIR_WIDTH - WALL, 5.35),

@@ -3,14 +3,18 @@ import { airUnit, duct, solarPanel } from '../elements/services'
 import { railing } from '../elements/stairs'
 import { door, rectangle, wall } from '../elements/walls'
 import { Solid } from '../Solid'
+import { SHAFTS } from './core'
 import { CORE, DEPTH, EAST, EDGE, FLOOR_EDGE, LENGTH, NORTH, SLAB, WEST } from './plan'
 
 export function addOfficeRoof(storey: Storey): void {
+  const stairwells = SHAFTS.slice(0, 2)
   const whole = rectangle(-FLOOR_EDGE, -FLOOR_EDGE, LENGTH + 2 * FLOOR_EDGE, DEPTH + 2 * FLOOR_EDGE)
   storey.add('slab', [
-    { material: 'concrete', solid: new Solid().extrude('xy', whole, [-SLAB - 0.05, -0.05]) },
+    { material: 'concrete', solid: new Solid().extrude('xy', whole, [-SLAB - 0.05, -0.05], stairwells) },
   ])
-  storey.add('flooring', [{ material: 'paving', solid: new Solid().extrude('xy', whole, [-0.05, 0]) }])
+  storey.add('flooring', [
+    { material: 'paving', solid: new Solid().extrude('xy', whole, [-0.05, 0], stairwells) },
+  ])
   const [long, short] = [LENGTH + 2 * EDGE, DEPTH + 2 * EDGE]
   for (const [x, y, angle, length] of [
     [-EDGE, -EDGE, 0, long],
