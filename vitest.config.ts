@@ -11,7 +11,7 @@ export default defineConfig({
   test: {
     projects: [
       {
-        plugins: [vue()],
+        plugins: [vue(), workerScript()],
         test: {
           name: 'rules',
           environment: 'node',

@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { FetchSettings, LoadGeometryRequest, MeshMessage, WorkerReply } from '../shared/protocol'
+import { NUM_WORKER_THREADS, PackPool, type PackPoolOwner } from './PackPool'
+import { ScriptedWorker, useScriptedWorkers } from './scriptedWorkers'
+
+beforeEach(useScriptedWorkers)
+
+const MESH = {} as MeshMessage['mesh']
+const ERROR = { code: 2, msg: 'bad', args: {} } as const
+
+/** Every way in which a pack can end, as the messages that follow the request. */
+const ENDINGS: Record<string, (ids: { packId: number; workerId: number }) => WorkerReply[]> = {
+  loaded: (ids) => [
+    { url: '', ...ids, progress: 0.5 },
+    { ...ids, meshIndex: 0, mesh: MESH, progress: 0.75 },
+    { ...ids, meshIndex: 1, mesh: MESH, progress: 1, ended: true },
+  ],
+  empty: (ids) => [{ url: '', ...ids, progress: 0.5, ended: true }],
+  'not found': (ids) => [{ error: ERROR, ...ids, ended: true }],
+  unreadable: (ids) => [{ url: '', ...ids, progress: 0.5 }, { error: ERROR, ...ids, ended: true }, null],
+  'one mesh unreadable': (ids) => [
+    { url: '', ...ids, progress: 0.5 },
+    { error: ERROR, ...ids },
+    { ...ids, meshIndex: 0, mesh: null, progress: 0.75 },
+    { ...ids, meshIndex: 1, mesh: MESH, progress: 1, ended: true },
+  ],
+}
+
+function poolOf(count: number, owner: Partial<PackPoolOwner> = {}) {
+  const percents: number[] = []
+  const onEnd = vi.fn()
+  const onAllRequested = vi.fn()
+  const takeMesh = vi.fn()
+  const geompacks = Array.from({ length: count }, (_, id) => ({ id: `${id}.pf`, uri: `${id}` }))
+  const pool = new PackPool(geompacks, {
+    settingsFor: (url) => ({ url }) as FetchSettings,
+    missingPacks: () => [],
+    takeMesh,
+    onProgress: (percent) => percents.push(percent),
+    onAllRequested,
+    onEnd,
+    ...owner,
+  })
+  pool.start()
+  return { pool, percents, onEnd, onAllRequested, takeMesh }
+}
+
+const requestsOf = (worker: ScriptedWorker) => worker.requests as LoadGeometryRequest[]
+
+test('every pack ends once, in whatever way and order, and the load ends with the last one', () => {
+  for (let round = 0; round < 200; round++) {
+    useScriptedWorkers()
+    const count = round % 10
+    const { percents, onEnd, onAllRequested, takeMesh } = poolOf(count)
+    const kinds = Object.keys(ENDINGS)
+    const chosen = Array.from({ length: count }, () => kinds[Math.floor(Math.random() * kinds.length)])
+    const scripts = new Map<LoadGeometryRequest, WorkerReply[]>()
+
+    while (ScriptedWorker.alive.length > 0) {
+      const [worker] = ScriptedWorker.alive.sort(() => Math.random() - 0.5)
+      for (const request of requestsOf(worker)) {
+        if (!scripts.has(request)) scripts.set(request, ENDINGS[chosen[request.packId]](request))
+      }
+      const script = requestsOf(worker)
+        .map((request) => scripts.get(request) ?? [])
+        .find((replies) => replies.length > 0)
+      if (!script) continue
+      expect(onEnd).not.toHaveBeenCalled()
+      worker.reply(script.shift() as WorkerReply)
+    }
+
+    const isDamaged = chosen.some((kind) => kind !== 'loaded' && kind !== 'empty')
+    expect(onEnd.mock.calls).toEqual([[isDamaged ? { code: 2, msg: 'bad' } : undefined]])
+    expect(percents).toEqual(Array.from({ length: count }, (_, i) => (100 * (i + 1)) / count))
+    expect(onAllRequested).toHaveBeenCalledTimes(count > 0 ? 1 : 0)
+    expect(ScriptedWorker.all.length).toBeLessThanOrEqual(Math.min(count, NUM_WORKER_THREADS))
+    expect(takeMesh.mock.calls.length).toBe(
+      chosen.reduce((sum, kind) => sum + (kind === 'loaded' ? 2 : kind === 'one mesh unreadable' ? 1 : 0), 0),
+    )
+  }
+})
+
+test('what the picture lacks is sent next, to the worker with the least to do', () => {
+  let missing: number[] = []
+  poolOf(10, { missingPacks: () => missing })
+  missing = [2, 99, 8]
+  const third = ScriptedWorker.all[2]
+  const [request] = requestsOf(third)
+  third.reply({ url: '', packId: request.packId, workerId: 2, progress: 0.5 })
+  expect(requestsOf(third).map(({ packId }) => packId)).toEqual([2, 8])
+})
+
+test('packs of a worker that breaks down fail; with no worker left all do', () => {
+  const { onEnd } = poolOf(9)
+  ScriptedWorker.all[0].crash()
+  expect(onEnd).not.toHaveBeenCalled()
+  for (const worker of ScriptedWorker.alive) worker.crash()
+  expect(onEnd.mock.calls).toEqual([[{ code: 3, msg: 'no script' }]])
+  expect(ScriptedWorker.all).toHaveLength(NUM_WORKER_THREADS)
+})
+
+test('a mesh that the model can not take damages its pack, the rest goes on', () => {
+  const { onEnd } = poolOf(1, {
+    takeMesh: () => {
+      throw new Error('no room')
+    },
+  })
+  const [worker] = ScriptedWorker.all
+  for (const reply of ENDINGS.loaded(requestsOf(worker)[0])) worker.reply(reply)
+  expect(onEnd.mock.calls).toEqual([[{ code: 2, msg: 'Error: no room' }]])
+})
+
+test('nothing is heard of a pool that was ended', () => {
+  const { pool, onEnd, percents } = poolOf(3)
+  const workers = ScriptedWorker.alive
+  pool.end()
+  pool.end()
+  for (const worker of workers) for (const reply of ENDINGS.loaded(requestsOf(worker)[0])) worker.reply(reply)
+  expect([ScriptedWorker.alive, percents, onEnd.mock.calls]).toEqual([[], [], []])
+})
