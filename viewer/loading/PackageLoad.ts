@@ -1,0 +1,269 @@
+import { fetchSettings } from '../foundation/pageRequests'
+import { runtime } from '../foundation/runtime'
+import { stderr } from '../foundation/stderr'
+import type { PackageData } from '../scene/PackageData'
+import { RenderModel } from '../scene/RenderModel'
+import { addTransparencyFlagsToMaterials } from '../shared/addTransparencyFlagsToMaterials'
+import { BVHBuilder } from '../shared/BVHBuilder'
+import type { BvhTransfer } from '../shared/bvh'
+import { isMobileDevice } from '../shared/device'
+import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
+import { MODEL_ROOT_LOADED_EVENT } from '../shared/eventNames'
+import { fragmentsOf } from '../shared/fragments'
+import type { Manifest, Package } from '../shared/modelPackage'
+import { NodeArray } from '../shared/NodeArray'
+import type { LoadPackageRequest, MeshMessage, WorkerReply } from '../shared/protocol'
+import type { LoaderHost } from './LoaderHost'
+import type { LoadFailureCallback, LoadOptions, LoadSuccess } from './LoadOptions'
+import { repaintWhenGrown, takeMesh, traceUnused } from './meshIntake'
+import { handOverAssets } from './nativeHost'
+import { type PackError, PackPool } from './PackPool'
+import { PropDbLoader } from './PropDbLoader'
+import { toPackageData } from './packageData'
+import { pathToURL } from './pathToURL'
+import { createWorkerWithIntercept, initWorkerScript, type ViewerWorker } from './workerFactory'
+
+export interface LoadOrder {
+  path: string
+  basePath: string
+  urn: string
+  options: LoadOptions
+  interceptManifest?: (manifest: Manifest) => void
+  loader: { dtor(): void }
+  onSuccess?: LoadSuccess
+  onError?: LoadFailureCallback
+}
+
+/**
+ * One load of one package, from its address to the last mesh. It may be released at any moment, also by those
+ * whom it calls back: after each call it asks whether it still counts.
+ */
+export class PackageLoad {
+  loadTime = 0
+  isRunning = true
+  private isReleased = false
+  private phaseStart = 0
+  private worker: ViewerWorker | undefined
+  private propertyLoader: PropDbLoader | undefined
+  private pool: PackPool | undefined
+  private model: RenderModel | undefined
+  private hasBvh = false
+  private hasEarlyTextures = false
+
+  constructor(
+    private readonly host: LoaderHost,
+    private readonly order: LoadOrder,
+  ) {}
+
+  start(): void {
+    initWorkerScript(() => {
+      this.phaseStart = performance.now()
+      try {
+        this.worker = createWorkerWithIntercept(
+          (reply) => this.receive(reply),
+          (message) =>
+            this.failPackage(ErrorCodes.NETWORK_FAILURE, message || 'A worker could not be started'),
+        )
+        this.worker.doOperation(this.request())
+      } catch (thrown) {
+        queueMicrotask(() => this.failPackage(ErrorCodes.NETWORK_FAILURE, String(thrown)))
+      }
+    })
+  }
+
+  release(): void {
+    this.isReleased = true
+    this.isRunning = false
+    this.worker?.terminate()
+    this.pool?.end()
+    this.propertyLoader?.dtor()
+  }
+
+  private request(): LoadPackageRequest {
+    const { path, options, interceptManifest } = this.order
+    return {
+      operation: 'LOAD_VKT',
+      ...fetchSettings(pathToURL(path)),
+      objectIds: options.ids,
+      globalOffset: options.globalOffset,
+      placementTransform: options.placementTransform && { elements: options.placementTransform.elements },
+      bvhOptions: this.bvhOptions(),
+      interceptManifest: interceptManifest !== undefined,
+    }
+  }
+
+  // --- The package ------------------------------------------------------------------------------------------
+
+  private receive(reply: WorkerReply): void {
+    if (!reply) this.endWorker()
+    else if ('manifest' in reply) this.continueWith(reply.manifest as Manifest)
+    else if ('vkt' in reply) this.takePackage(reply.vkt, reply.bvh)
+    else if ('bvh' in reply) this.installBvh(reply.bvh)
+    else if ('error' in reply && 'args' in reply.error) {
+      const { code, msg, args } = reply.error
+      this.failPackage(code, msg, args.httpStatus, args.httpStatusText)
+    }
+    if (reply && 'progress' in reply && reply.progress === 1) this.endWorker()
+  }
+
+  private continueWith(manifest: Manifest): void {
+    this.order.interceptManifest?.(manifest)
+    this.worker?.doOperation({ ...this.request(), operation: 'LOAD_VKT_CONTD', manifest })
+  }
+
+  private takePackage(vkt: Package, bvh: BvhTransfer | undefined): void {
+    const { host, order } = this
+    try {
+      this.model = this.buildModel(vkt)
+    } catch (thrown) {
+      this.failPackage(ErrorCodes.BAD_DATA, String(thrown))
+      return
+    }
+    const { model } = this
+    if (bvh) this.installBvh(bvh)
+    order.onSuccess?.(model)
+    if (this.isReleased) return
+    host.api.fireEvent({ type: MODEL_ROOT_LOADED_EVENT, vkt: model.getData(), model })
+    if (this.isReleased) return
+    this.loadPacks(model)
+  }
+
+  private buildModel(vkt: Package): RenderModel {
+    const { host, order } = this
+    const data = toPackageData(vkt, order.urn, order.basePath)
+    this.closePhase('VKT load: ')
+
+    const model = new RenderModel(data)
+    model.initialize()
+    model.loader = order.loader
+    this.propertyLoader = new PropDbLoader(order.options.sharedPropertyDbPath, model, host.api)
+    data.propWorker = this.propertyLoader
+    this.propertyLoader.load()
+
+    const materials = host.matman().convertMaterials(data)
+    this.hasEarlyTextures = Boolean(data.nuvexMaterials && runtime.NUVEX_ROOT && runtime.OMBREL_ROOT)
+    if (this.hasEarlyTextures) host.matman().loadTextures(data)
+    stderr(`scene bounds: ${JSON.stringify(data.bbox)}`)
+    runtime.logger?.log({
+      category: 'metadata_load_stats',
+      urn: order.urn,
+      has_topology: Boolean(data.topology),
+      has_animations: Boolean(data.animations),
+      cameras: data.cameras.length,
+      lights: data.lights.length,
+      materials,
+    })
+    host.signalProgress(5, 'Hold on, getting the model...')
+    return model
+  }
+
+  /** Before there is a model the load has failed; afterwards the package worker can only owe its hierarchy. */
+  private failPackage(code: ErrorCode, message: string, httpStatus?: number, statusText?: string): void {
+    if (this.isReleased) return
+    if (this.model) {
+      console.warn(`The model has no hierarchy of boxes from its worker: ${message}`)
+      this.endWorker()
+      return
+    }
+    this.release()
+    this.order.onError?.(code, message, httpStatus, statusText)
+  }
+
+  private endWorker(): void {
+    this.worker?.terminate()
+    this.worker = undefined
+    this.buildMissingBvh()
+  }
+
+  // --- The hierarchy of boxes -------------------------------------------------------------------------------
+
+  private installBvh({ nodes, primitives }: BvhTransfer): void {
+    if (!this.model || this.hasBvh) return
+    this.hasBvh = true
+    this.model.setBVH(new NodeArray(nodes), primitives)
+    this.host.invalidate(false, true)
+  }
+
+  /** Building it blocks the page, so it is done only when nobody else will and nothing else is left to do. */
+  private buildMissingBvh(): void {
+    if (this.isReleased || this.hasBvh || this.worker || !this.model?.isLoadDone()) return
+    const { fragments, materials } = this.model.getData()
+    if (fragments.length === 0) return
+    const started = performance.now()
+    if (materials) addTransparencyFlagsToMaterials(materials.materials)
+    this.installBvh(new BVHBuilder(fragments, materials?.materials).build(this.bvhOptions()))
+    stderr(`BVH build time: ${performance.now() - started}`)
+  }
+
+  private bvhOptions() {
+    return this.order.options.bvhOptions ?? { isWeakDevice: isMobileDevice() }
+  }
+
+  // --- Geometry ---------------------------------------------------------------------------------------------
+
+  private loadPacks(model: RenderModel): void {
+    const data = model.getData()
+    const modelUrl = pathToURL(this.order.path)
+    this.pool = new PackPool(data.geompacks, {
+      settingsFor: (uri) => fetchSettings(pathToURL(data.basePath + uri), modelUrl),
+      missingPacks: () => model.geomPacksMissingLastFrame(),
+      takeMesh: (message) => this.takeMesh(model, message),
+      onProgress: (percent) => this.host.signalProgress(percent),
+      onAllRequested: () => {
+        data.fragments.packIds = null
+      },
+      onEnd: (error) => this.complete(model, data, error),
+    })
+    this.pool.start()
+  }
+
+  private takeMesh(model: RenderModel, { packId, meshIndex, mesh }: MeshMessage): void {
+    const { mesh2frag } = model.getData().fragments
+    if (!mesh2frag || !mesh) return
+    const fragIds = fragmentsOf(mesh2frag, packId, meshIndex)
+    if (fragIds.length === 0) {
+      traceUnused(packId, meshIndex)
+      return
+    }
+    takeMesh(mesh, fragIds, model, this.host, this.order.options.placementTransform)
+    repaintWhenGrown(model, this.host)
+  }
+
+  private complete(model: RenderModel, data: PackageData, error: PackError | undefined): void {
+    const { host, order } = this
+    if (!this.hasEarlyTextures) host.matman().loadTextures(data)
+    data.loadDone = true
+    model.visibleBoundsDirty = true
+    data.fragments.mesh2frag = null
+    data.fragments.entityIndexes = null
+    this.closePhase('Fragments load time: ')
+    const geometries = model.getGeometryList()
+    runtime.logger?.log(
+      {
+        category: 'model_load_stats',
+        is_q2d: false,
+        has_ombrel: host.matman().hasOmbrel,
+        load_time: this.loadTime,
+        geometry_size: geometries.geomMemory,
+        meshes_count: geometries.geoms.length,
+        fragments_count: model.getFragmentList().getCount(),
+        urn: order.urn,
+      },
+      true,
+    )
+    handOverAssets()
+    this.isRunning = false
+    this.buildMissingBvh()
+    host.onLoadComplete(model)
+    if (!error || this.isReleased) return
+    console.warn(`Some geometry is missing: ${error.msg}`)
+    order.onError?.(error.code, error.msg)
+  }
+
+  private closePhase(title: string): void {
+    const now = performance.now()
+    this.loadTime += now - this.phaseStart
+    stderr(title + (now - this.phaseStart))
+    this.phaseStart = now
+  }
+}

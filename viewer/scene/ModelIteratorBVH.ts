@@ -1,0 +1,204 @@
+import { Box3 } from '../foundation/three'
+import { addBox, clearBox } from '../shared/flatBoxes'
+import { AXIS_MASK, type NodeArray, RIGHT_IS_LOWER, TRANSPARENT } from '../shared/NodeArray'
+import type { FragmentList } from './FragmentList'
+import { type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
+import { MESH_HIGHLIGHTED, MESH_VISIBLE, RENDER_HIDDEN, RENDER_HIGHLIGHTED } from './flags'
+import { NodeQueue } from './NodeQueue'
+import type { PickRay } from './PickRay'
+import { RenderBatch } from './RenderBatch'
+import type { RayHit } from './VBIntersector'
+
+const OPAQUE_ROOT = 0
+const TRANSPARENT_ROOT = 1
+
+/** What a node has at or below itself. */
+const HAS_HIGHLIGHTED = 1
+const HAS_HIDDEN = 2
+
+const nodeBox = new Box3()
+const numbers = new Float32Array(6)
+
+export interface BvhIteratorOptions {
+  /** Draw what covers most of the screen first; else front to back. */
+  prioritize_screen_size?: boolean
+}
+
+/**
+ * Walks a model through its hierarchy of boxes. Opaque fragments come by the share of the screen that they cover,
+ * then the transparent ones back to front; what lies outside the view is never visited.
+ */
+export class ModelIteratorBVH {
+  private readonly batches: (RenderBatch | undefined)[]
+  private readonly waiting: NodeQueue
+  private readonly byScreenSize: boolean
+  /** Which nodes are worth a visit when only highlighted or hidden fragments are drawn. */
+  private readonly contents: Uint8Array
+  private contentsVersion = -1
+  private frustum!: FrustumIntersector
+  private wanted = 0
+  private inTransparent = false
+
+  constructor(
+    private readonly frags: FragmentList,
+    private readonly nodes: NodeArray,
+    primitives: Int32Array,
+    { prioritize_screen_size = true }: BvhIteratorOptions = {},
+  ) {
+    this.byScreenSize = prioritize_screen_size
+    this.waiting = new NodeQueue(nodes.nodeCount + 1)
+    this.contents = new Uint8Array(nodes.nodeCount)
+    this.batches = Array.from({ length: nodes.nodeCount }, (_, node) => this.makeBatch(node, primitives))
+  }
+
+  reset(frustum: FrustumIntersector, drawMode: number): void {
+    this.frustum = frustum
+    this.wanted =
+      drawMode === RENDER_HIGHLIGHTED ? HAS_HIGHLIGHTED : drawMode === RENDER_HIDDEN ? HAS_HIDDEN : 0
+    if (this.wanted !== 0) this.renewContents()
+    this.waiting.clear()
+    this.waiting.push(OPAQUE_ROOT, 0)
+    this.inTransparent = false
+  }
+
+  /** Answers null when all has been visited. */
+  nextBatch(): RenderBatch | null {
+    const { nodes, waiting, frustum } = this
+    for (;;) {
+      if (waiting.length === 0) {
+        if (this.inTransparent) return null
+        this.inTransparent = true
+        waiting.push(TRANSPARENT_ROOT, 0)
+      }
+      const node = waiting.pop()
+      if (this.wanted !== 0 && (this.contents[node] & this.wanted) === 0) continue
+      if (frustum.intersectsBoxAt(nodes.nodesF32, node * nodes.node_stride) === OUTSIDE) continue
+      if (nodes.getLeftChild(node) !== -1) this.pushChildren(node)
+      const batch = this.batches[node]
+      if (!batch) continue
+      batch.renderImportance = frustum.projectedArea(batch.boundingBox)
+      return batch
+    }
+  }
+
+  /** Its batches hold every fragment of the package from the start. */
+  addFragment(): void {}
+
+  /** Renews the boxes of all batches and nodes: fragments may have moved or changed their visibility. */
+  getVisibleBounds(visible: Box3, withHidden: Box3, countMissing = false): void {
+    const { nodes, batches } = this
+    const boxes = nodes.nodesF32
+    // Children have higher numbers than their parent.
+    for (let node = nodes.nodeCount - 1; node >= 0; node--) {
+      const at = node * nodes.node_stride
+      clearBox(boxes, at)
+      const left = nodes.getLeftChild(node)
+      if (left !== -1) {
+        addBox(boxes, at, boxes, left * nodes.node_stride)
+        addBox(boxes, at, boxes, (left + 1) * nodes.node_stride)
+      }
+      const batch = batches[node]
+      if (!batch) continue
+      batch.calculateBounds(countMissing)
+      visible.union(batch.boundingBox)
+      withHidden.union(batch.boundingBox).union(batch.boundingBoxHidden)
+      addBox(boxes, at, flatten(batch.boundingBox), 0)
+      addBox(boxes, at, flatten(batch.boundingBoxHidden), 0)
+    }
+  }
+
+  rayCast(ray: PickRay, hits: RayHit[], dbIds?: ReadonlySet<number>): void {
+    const { nodes } = this
+    const stack = [TRANSPARENT_ROOT, OPAQUE_ROOT]
+    while (stack.length > 0) {
+      const node = stack.pop() as number
+      nodes.getBoxThree(node, nodeBox)
+      if (!ray.ray.intersectsBox(nodeBox)) continue
+      const left = nodes.getLeftChild(node)
+      if (left !== -1) stack.push(left, left + 1)
+      this.batches[node]?.raycast(ray, hits, dbIds)
+    }
+  }
+
+  /** Nodes, of which only those with fragments have a batch. */
+  getSceneCount(): number {
+    return this.nodes.nodeCount
+  }
+
+  getGeomScenes(): (RenderBatch | undefined)[] {
+    return this.batches
+  }
+
+  done(): boolean {
+    return this.inTransparent && this.waiting.length === 0
+  }
+
+  private makeBatch(node: number, primitives: Int32Array): RenderBatch | undefined {
+    const { nodes } = this
+    const count = nodes.getPrimCount(node)
+    if (count === 0) return undefined
+    const start = nodes.getPrimStart(node)
+    const batch = new RenderBatch(this.frags, primitives, start, count)
+    batch.lastItem = start + count
+    batch.numAdded = count
+    batch.sortObjects = (nodes.getFlags(node) & TRANSPARENT) !== 0
+    nodes.getBoxThree(node, batch.boundingBox)
+    return batch
+  }
+
+  private pushChildren(node: number): void {
+    const { nodes, waiting, frustum } = this
+    const left = nodes.getLeftChild(node)
+    const flags = nodes.getFlags(node)
+    const rightIsLower = (flags & RIGHT_IS_LOWER) !== 0
+    if (this.byScreenSize && !this.inTransparent) {
+      const first = rightIsLower ? left + 1 : left
+      this.pushByArea(first)
+      this.pushByArea(left + left + 1 - first)
+      return
+    }
+    // The child pushed last is visited first: the nearer one of opaque nodes, the farther one of others.
+    const looksUp = frustum.viewDir[flags & AXIS_MASK] >= 0
+    const isTransparent = (flags & TRANSPARENT) !== 0
+    const first = rightIsLower !== (looksUp !== isTransparent) ? left + 1 : left
+    waiting.push(first, -1)
+    waiting.push(left + left + 1 - first, -1)
+  }
+
+  /** What covers nothing of the screen is left out. */
+  private pushByArea(node: number): void {
+    const area = this.frustum.projectedAreaAt(this.nodes.nodesF32, node * this.nodes.node_stride)
+    if (area > 0) this.waiting.push(node, area)
+  }
+
+  private renewContents(): void {
+    const { nodes, contents, frags } = this
+    if (this.contentsVersion === frags.flagsVersion) return
+    this.contentsVersion = frags.flagsVersion
+    const { vizflags } = frags
+    for (let node = nodes.nodeCount - 1; node >= 0; node--) {
+      const left = nodes.getLeftChild(node)
+      let found = left === -1 ? 0 : contents[left] | contents[left + 1]
+      this.batches[node]?.forEachNoMesh(
+        (fragId) => {
+          const flags = vizflags[fragId]
+          if ((flags & MESH_HIGHLIGHTED) !== 0) found |= HAS_HIGHLIGHTED
+          if ((flags & MESH_VISIBLE) === 0) found |= HAS_HIDDEN
+        },
+        0,
+        true,
+      )
+      contents[node] = found
+    }
+  }
+}
+
+function flatten({ min, max }: Box3): Float32Array {
+  numbers[0] = min.x
+  numbers[1] = min.y
+  numbers[2] = min.z
+  numbers[3] = max.x
+  numbers[4] = max.y
+  numbers[5] = max.z
+  return numbers
+}

@@ -1,0 +1,233 @@
+import { Box3, type Mesh } from '../foundation/three'
+import { addBox, clearBox } from '../shared/flatBoxes'
+import type { FragmentList } from './FragmentList'
+import { CONTAINS, type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
+import {
+  MESH_HIDE,
+  MESH_HIGHLIGHTED,
+  MESH_MOVED,
+  MESH_RENDERFLAG,
+  MESH_VISIBLE,
+  RENDER_HIDDEN,
+  RENDER_HIGHLIGHTED,
+} from './flags'
+import type { PickRay } from './PickRay'
+import { type RayHit, VBIntersector } from './VBIntersector'
+
+/** Flags that decide whether a fragment is drawn in the normal pass. */
+const DISPLAY = MESH_VISIBLE | MESH_HIGHLIGHTED | MESH_HIDE
+
+// Refilled for every fragment of every batch: batch operations must not start each other.
+const worldBox = new Box3()
+const numbers = new Float32Array(6)
+const visibleBox = new Float32Array(6)
+const hiddenBox = new Float32Array(6)
+
+/**
+ * A run of fragments that are drawn together: the unit of progressive drawing. It owns the positions `start` to
+ * `start + count` of an array of fragment ids and walks those below `lastItem`.
+ */
+export class RenderBatch {
+  lastItem: number
+  /** Draws every fragment with this material; set for one draw and taken off again. */
+  overrideMaterial: unknown = null
+  sortDone = false
+  /** Milliseconds that drawing this batch takes, averaged. */
+  avgFrameTime: number | undefined
+  /** Fragments added in rising order; the batch is sorted by material once all have come. */
+  numAdded = 0
+  readonly boundingBox = new Box3()
+  /** Of the fragments that are drawn as ghosts. */
+  readonly boundingBoxHidden = new Box3()
+  /** Transparent fragments: sorted back to front for every picture. */
+  sortObjects = false
+  /** Draws all visible fragments, whatever the last evaluation said; for shadow and reflection. */
+  forceVisible = false
+  /** Fragments have no mesh of their own: each is drawn at once from a shared one. */
+  readonly renderImmediate = true
+  renderImportance = 0
+  private depths: Float32Array | undefined
+
+  constructor(
+    readonly frags: FragmentList,
+    /** The order of fragments, or a holder that lets its owner replace it. */
+    private readonly indices: Int32Array | [Int32Array],
+    readonly start: number,
+    readonly count: number,
+  ) {
+    this.lastItem = start
+  }
+
+  getIndices(): Int32Array {
+    return this.indices instanceof Int32Array ? this.indices : this.indices[0]
+  }
+
+  /** The mesh is refilled for the next fragment: use it at once and keep nothing of it. */
+  forEach(callback: (mesh: Mesh, fragId: number) => void, flagMask = 0, includeEmpty = false): void {
+    this.forEachNoMesh(
+      (fragId) => {
+        const mesh = this.frags.getVizmesh(fragId)
+        if (mesh) callback(mesh, fragId)
+      },
+      flagMask,
+      includeEmpty,
+    )
+  }
+
+  /** Calls back with each fragment and its position in the batch. */
+  forEachNoMesh(
+    callback: (fragId: number, position: number) => void,
+    flagMask = 0,
+    includeEmpty = false,
+  ): void {
+    const { vizflags, geomids } = this.frags
+    const order = this.getIndices()
+    for (let i = this.start; i < this.lastItem; i++) {
+      const fragId = order[i]
+      if (!includeEmpty && geomids[fragId] <= 0) continue
+      if (flagMask === 0 || (vizflags[fragId] & flagMask) !== 0) callback(fragId, i - this.start)
+    }
+  }
+
+  /**
+   * Decides for each fragment whether this pass draws it, and answers true when it draws none. `onMissing` hears
+   * of fragments that still have no geometry.
+   */
+  applyVisibility(
+    drawMode: number,
+    frustum: FrustumIntersector,
+    onMissing?: (fragId: number) => void,
+  ): boolean {
+    const place = frustum.intersectsBox(
+      drawMode === RENDER_HIDDEN ? this.boundingBoxHidden : this.boundingBox,
+    )
+    if (place === OUTSIDE) return true
+
+    const { vizflags, geomids, boxes } = this.frags
+    const order = this.getIndices()
+    let allHidden = true
+    for (let i = this.start; i < this.lastItem; i++) {
+      const fragId = order[i]
+      if (geomids[fragId] <= 0) {
+        onMissing?.(fragId)
+        continue
+      }
+      const flags = vizflags[fragId] & ~MESH_RENDERFLAG
+      const isDrawn =
+        drawMode === RENDER_HIDDEN
+          ? (flags & MESH_VISIBLE) === 0
+          : drawMode === RENDER_HIGHLIGHTED
+            ? (flags & MESH_HIGHLIGHTED) !== 0
+            : (flags & DISPLAY) === MESH_VISIBLE
+      const isSeen =
+        isDrawn &&
+        (place === CONTAINS ||
+          ((flags & MESH_MOVED) === 0
+            ? frustum.intersectsBoxAt(boxes, fragId * 6)
+            : frustum.intersectsBox(this.boxOf(fragId))) !== OUTSIDE)
+      vizflags[fragId] = isSeen ? flags | MESH_RENDERFLAG : flags
+      if (isSeen) allHidden = false
+    }
+    return allHidden
+  }
+
+  /** Once, when the batch is complete: fewer changes of material while drawing. */
+  sortByMaterial(): void {
+    if (this.numAdded < this.count) return
+    const { materials } = this.frags.fragments
+    const order = this.getIndices().subarray(this.start, this.start + this.count)
+    order.sort((a, b) => materials[a] - materials[b])
+    this.numAdded = 0
+    this.sortDone = true
+  }
+
+  /**
+   * Back to front. The last order is nearly right for the next picture, which is why an insertion sort beats a
+   * general one here.
+   */
+  sortByDepth(frustum: FrustumIntersector): void {
+    const { geomids, boxes, vizflags } = this.frags
+    const order = this.getIndices().subarray(this.start, this.start + this.count)
+    this.depths ??= new Float32Array(this.count)
+    const { depths } = this
+    for (let i = 0; i < order.length; i++) {
+      const fragId = order[i]
+      if (geomids[fragId] <= 0) depths[i] = -Infinity
+      else if ((vizflags[fragId] & MESH_MOVED) === 0) depths[i] = frustum.estimateDepthAt(boxes, fragId * 6)
+      else depths[i] = frustum.estimateDepth(this.boxOf(fragId))
+    }
+    for (let i = 1; i < order.length; i++) {
+      const depth = depths[i]
+      const fragId = order[i]
+      let at = i
+      for (; at > 0 && depths[at - 1] < depth; at--) {
+        depths[at] = depths[at - 1]
+        order[at] = order[at - 1]
+      }
+      depths[at] = depth
+      order[at] = fragId
+    }
+  }
+
+  /** Only where the order is that of the ids: takes up a fragment that has just got its geometry. */
+  onFragmentAdded(fragId: number): void {
+    this.boundingBox.union(this.boxOf(fragId))
+    this.sortDone = false
+    if (this.lastItem > fragId) return
+    this.lastItem = fragId + 1
+    this.numAdded++
+  }
+
+  /**
+   * Renews both boxes. While the model loads, `countMissing` lets fragments without geometry count as well, or
+   * what arrives outside the box would never be drawn.
+   */
+  calculateBounds(countMissing = false): void {
+    const { vizflags, geomids, boxes, fragments } = this.frags
+    const order = this.getIndices()
+    clearBox(visibleBox, 0)
+    clearBox(hiddenBox, 0)
+    for (let i = this.start; i < this.lastItem; i++) {
+      const fragId = order[i]
+      if (geomids[fragId] <= 0 && !(countMissing && fragId < fragments.length)) continue
+      const target = (vizflags[fragId] & MESH_VISIBLE) !== 0 ? visibleBox : hiddenBox
+      if ((vizflags[fragId] & MESH_MOVED) === 0) addBox(target, 0, boxes, fragId * 6)
+      else addBox(target, 0, flatten(this.boxOf(fragId)), 0)
+    }
+    unflatten(visibleBox, this.boundingBox)
+    unflatten(hiddenBox, this.boundingBoxHidden)
+  }
+
+  /** Adds the hits on fragments that are visible and on; of the objects in the filter, when there is one. */
+  raycast(ray: PickRay, hits: RayHit[], dbIds?: ReadonlySet<number>): void {
+    if (!ray.ray.intersectsBox(this.boundingBox)) return
+    const { vizflags, fragments } = this.frags
+    this.forEachNoMesh((fragId) => {
+      if ((vizflags[fragId] & MESH_HIDE) !== 0) return
+      if (dbIds && !dbIds.has(fragments.fragId2dbId[fragId])) return
+      if (!ray.ray.intersectsBox(this.boxOf(fragId))) return
+      const mesh = this.frags.getVizmesh(fragId)
+      if (mesh) VBIntersector.rayCast(mesh, ray, hits)
+    }, MESH_VISIBLE)
+  }
+
+  private boxOf(fragId: number): Box3 {
+    this.frags.getWorldBounds(fragId, worldBox)
+    return worldBox
+  }
+}
+
+function flatten({ min, max }: Box3): Float32Array {
+  numbers[0] = min.x
+  numbers[1] = min.y
+  numbers[2] = min.z
+  numbers[3] = max.x
+  numbers[4] = max.y
+  numbers[5] = max.z
+  return numbers
+}
+
+function unflatten(from: Float32Array, box: Box3): void {
+  box.min.set(from[0], from[1], from[2])
+  box.max.set(from[3], from[4], from[5])
+}

@@ -1,0 +1,263 @@
+import { Model } from '../foundation/Model'
+import { Box3, type Matrix4, type Vector4 } from '../foundation/three'
+import type { NodeArray } from '../shared/NodeArray'
+import { FragmentList, type MeshInfo } from './FragmentList'
+import type { FrustumIntersector, ViewCamera } from './FrustumIntersector'
+import { MESH_HIDE, MESH_HIGHLIGHTED, MESH_VISIBLE, RENDER_NORMAL } from './flags'
+import { GeometryList } from './GeometryList'
+import { type BvhIteratorOptions, ModelIteratorBVH } from './ModelIteratorBVH'
+import { ModelIteratorLinear } from './ModelIteratorLinear'
+import { ObjectFragments } from './ObjectFragments'
+import type { PackageData } from './PackageData'
+import type { PickRay } from './PickRay'
+import type { RenderBatch } from './RenderBatch'
+import { type RayHit, VBIntersector } from './VBIntersector'
+
+let modelCount = 0
+
+/** Up to so many fragments a ray is cast at directly. */
+const FEW_FRAGMENTS = 2
+/** World units beyond a cut plane that still count as on it. */
+const CUT_TOLERANCE = 1e-6
+
+/** Hears of fragments that get their geometry, since marked ones must be shown as marked. */
+export interface ActivationListener {
+  onFragmentActivated(fragId: number): void
+}
+
+/** A loaded model as the scene sees it: its parts, in the order in which the view wants them. */
+export class RenderModel extends Model<PackageData> {
+  readonly id = ++modelCount
+  /** Released with the model. */
+  loader: { dtor(): void } | undefined
+  selector: ActivationListener | undefined
+  visibleBoundsDirty = false
+
+  private geoms!: GeometryList
+  private frags!: FragmentList
+  private linear!: ModelIteratorLinear
+  private bvh: ModelIteratorBVH | undefined
+  private current!: ModelIteratorLinear | ModelIteratorBVH
+  private readonly visibleBox = new Box3()
+  private readonly visibleBoxWithGhosted = new Box3()
+  private highlightedCount = 0
+
+  private frustum!: FrustumIntersector
+  private renderPhase: number = RENDER_NORMAL
+  private batchCount = 0
+  /** Packs whose geometry the last picture lacked, in the order of need. */
+  private readonly missingPacks = new Set<number>()
+  private objectFragments: ObjectFragments | undefined
+
+  getGeometryList(): GeometryList {
+    return this.geoms
+  }
+
+  getFragmentList(): FragmentList {
+    return this.frags
+  }
+
+  initialize(): void {
+    this.geoms = new GeometryList(this.getData())
+    this.frags = new FragmentList(this.getData().fragments, this.geoms)
+    const box = this.getBoundingBox()
+    if (box) {
+      this.visibleBox.copy(box)
+      this.visibleBoxWithGhosted.copy(box)
+    }
+    this.linear = new ModelIteratorLinear(this.frags, this.is2d())
+    this.current = this.linear
+  }
+
+  dtor(glRenderer: Parameters<FragmentList['dispose']>[0]): void {
+    this.frags?.dispose(glRenderer)
+  }
+
+  // --- Growing ----------------------------------------------------------------------------------------------
+
+  /** The fragment's geometry has come. */
+  activateFragment(fragId: number, meshInfo: MeshInfo, overrideTransform = false): void {
+    this.frags.setMesh(fragId, meshInfo, overrideTransform)
+    this.current.addFragment(fragId)
+    this.growVisibleBoxes(fragId)
+    this.selector?.onFragmentActivated(fragId)
+  }
+
+  /** Adds a fragment, or replaces one, and answers its id. */
+  setFragment(fragId: number | undefined, meshInfo: MeshInfo & { matrix: Matrix4 }): number {
+    const id = fragId ?? this.frags.getNextAvailableFragmentId()
+    this.frags.setMesh(id, meshInfo, true)
+    this.linear.addFragment(id)
+    this.growVisibleBoxes(id)
+    return id
+  }
+
+  setBVH(nodes: NodeArray, primitives: Int32Array, options?: BvhIteratorOptions): void {
+    this.bvh = new ModelIteratorBVH(this.frags, nodes, primitives, options)
+    this.useIterator(this.bvh)
+  }
+
+  // --- One traversal ----------------------------------------------------------------------------------------
+
+  resetIterator(_camera: ViewCamera, frustum: FrustumIntersector, drawMode: number, moved = false): void {
+    if (moved) this.missingPacks.clear()
+    this.useIterator(this.bvh && !this.frags.fragmentsHaveBeenAdded() ? this.bvh : this.linear)
+    this.refreshBounds()
+    this.batchCount = 0
+    this.renderPhase = drawMode
+    this.frustum = frustum
+    this.current.reset(frustum, drawMode)
+  }
+
+  /** The next batch with something to draw in this pass, sorted; null when there is none. */
+  nextBatch(): RenderBatch | null {
+    const { packIds } = this.getData().fragments
+    const onMissing = packIds
+      ? (fragId: number) => {
+          if (fragId < packIds.length) this.missingPacks.add(packIds[fragId])
+        }
+      : undefined
+    for (;;) {
+      const batch = this.current.nextBatch()
+      this.batchCount++
+      if (!batch) return null
+      if (batch.sortObjects) batch.sortByDepth(this.frustum)
+      else if (!batch.sortDone) batch.sortByMaterial()
+      if (!batch.applyVisibility(this.renderPhase, this.frustum, onMissing)) return batch
+    }
+  }
+
+  getGeomScenes(): (RenderBatch | undefined)[] {
+    return this.current.getGeomScenes()
+  }
+
+  /** 0 to 1. */
+  getRenderProgress(): number {
+    const count = this.current.getSceneCount()
+    return count === 0 ? 1 : this.batchCount / count
+  }
+
+  geomPacksMissingLastFrame(): ReadonlySet<number> {
+    return this.missingPacks
+  }
+
+  // --- Visibility -------------------------------------------------------------------------------------------
+
+  /** The model's own box, not a copy: the next renewal refills it. */
+  getVisibleBounds(includeGhosted = false): Box3 {
+    this.refreshBounds()
+    return includeGhosted ? this.visibleBoxWithGhosted : this.visibleBox
+  }
+
+  /** Answers whether the flag changed. */
+  setHighlighted(fragId: number, value: boolean): boolean {
+    const changed = this.frags.setFlagFragment(fragId, MESH_HIGHLIGHTED, value)
+    if (changed) this.highlightedCount += value ? 1 : -1
+    return changed
+  }
+
+  hasHighlighted(): boolean {
+    return this.highlightedCount !== 0
+  }
+
+  setVisibility(fragId: number, value: boolean): void {
+    this.frags.setVisibility(fragId, value)
+    this.visibleBoundsDirty = true
+  }
+
+  setAllVisibility(value: boolean): void {
+    this.frags.setAllVisibility(value)
+    this.visibleBoundsDirty = true
+  }
+
+  hideLines(hide: boolean): void {
+    this.frags.hideLines(hide)
+  }
+
+  isFragVisible(fragId: number): boolean {
+    return this.frags.isFragVisible(fragId)
+  }
+
+  areAllVisible(): boolean {
+    return this.frags.areAllVisible()
+  }
+
+  /**
+   * Calls back for the fragments of an object, and of those below it when asked. Until the object tree is there
+   * the package tells which fragments belong to an object.
+   */
+  enumObjectFragments(dbId: number, recursive: boolean, callback: (fragId: number) => void): void {
+    const { instanceTree, fragments } = this.getData()
+    if (instanceTree) {
+      instanceTree.enumNodeFragments(dbId, callback, recursive)
+      return
+    }
+    this.objectFragments ??= new ObjectFragments(fragments.fragId2dbId)
+    this.objectFragments.forEach(dbId, callback)
+  }
+
+  // --- Picking ----------------------------------------------------------------------------------------------
+
+  /** The nearest hit on something that is shown and not cut away; only on the given objects, if any are. */
+  rayIntersect(ray: PickRay, ignoreTransparent = false, dbIds?: number[]): RayHit | null {
+    if (this.is2d()) return null
+    this.refreshBounds()
+    const hits = this.castRay(ray, dbIds).sort((a, b) => a.distance - b.distance)
+    const hit = hits.find((candidate) => this.counts(candidate, ignoreTransparent))
+    if (hit) hit.model = this
+    return hit ?? null
+  }
+
+  private castRay(ray: PickRay, dbIds: number[] = []): RayHit[] {
+    const hits: RayHit[] = []
+    if (dbIds.length === 0) {
+      this.current.rayCast(ray, hits)
+      return hits
+    }
+    const candidates: number[] = []
+    for (const dbId of dbIds) this.enumObjectFragments(dbId, true, (fragId) => candidates.push(fragId))
+    if (candidates.length > FEW_FRAGMENTS) {
+      this.current.rayCast(ray, hits, new Set(dbIds))
+      return hits
+    }
+    for (const fragId of candidates) {
+      const mesh = this.frags.getVizmesh(fragId)
+      if (mesh) VBIntersector.rayCast(mesh, ray, hits)
+    }
+    return hits
+  }
+
+  private counts({ fragId, point }: RayHit, ignoreTransparent: boolean): boolean {
+    if (!this.frags.isFragVisible(fragId) || this.frags.isFlagSet(fragId, MESH_HIDE)) return false
+    const material = this.frags.getMaterial(fragId) as
+      | { transparent?: boolean; cutplanes?: Vector4[] }
+      | undefined
+    if (ignoreTransparent && material?.transparent) return false
+    return !material?.cutplanes?.some(
+      ({ x, y, z, w }) => x * point.x + y * point.y + z * point.z + w > CUT_TOLERANCE,
+    )
+  }
+
+  /** An iterator that was out of use has old boxes. */
+  private useIterator(iterator: ModelIteratorLinear | ModelIteratorBVH): void {
+    if (this.current === iterator) return
+    this.current = iterator
+    this.visibleBoundsDirty = true
+  }
+
+  private refreshBounds(): void {
+    if (!this.visibleBoundsDirty) return
+    this.visibleBoundsDirty = false
+    this.visibleBox.makeEmpty()
+    this.visibleBoxWithGhosted.makeEmpty()
+    this.current.getVisibleBounds(this.visibleBox, this.visibleBoxWithGhosted, !this.isLoadDone())
+  }
+
+  private growVisibleBoxes(fragId: number): void {
+    this.frags.getWorldBounds(fragId, fragmentBox)
+    if (this.frags.isFlagSet(fragId, MESH_VISIBLE)) this.visibleBox.union(fragmentBox)
+    this.visibleBoxWithGhosted.union(fragmentBox)
+  }
+}
+
+const fragmentBox = new Box3()

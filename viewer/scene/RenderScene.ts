@@ -1,0 +1,202 @@
+import { Box3, type Vector3 } from '../foundation/three'
+import { explodeModel } from './explodeModel'
+import type { FragmentList } from './FragmentList'
+import { FrustumIntersector, OUTSIDE, type ViewCamera } from './FrustumIntersector'
+import { RENDER_NORMAL } from './flags'
+import type { GeometryList } from './GeometryList'
+import { PickRay } from './PickRay'
+import type { RenderBatch } from './RenderBatch'
+import type { RenderModel } from './RenderModel'
+import type { RayHit } from './VBIntersector'
+
+const NO_PACKS: ReadonlySet<number> = new Set()
+const fragmentBox = new Box3()
+
+/**
+ * All loaded models as one scene that is drawn in small portions. A traversal begins with `reset`; `renderSome`
+ * then draws batches until the time is used up, picture after picture, until `isDone`.
+ */
+export class RenderScene {
+  private readonly models: RenderModel[] = []
+  /** What each model offers next; null when it has nothing more. */
+  private candidates: (RenderBatch | null)[] = []
+  private readonly frustum = new FrustumIntersector()
+  private readonly ray = new PickRay()
+  private readonly union = new Box3()
+  private drawn = 0
+  private done = false
+  /** Where the first portion of the last picture ended, while the camera keeps moving. */
+  private lastBatch: RenderBatch | null = null
+  private wasFirstPortion = false
+
+  /** Whether a fragment of the first model is out of view, or too small to be seen. */
+  checkCull(fragId: number, checkFrustum: boolean, checkArea: boolean): boolean {
+    const { frustum } = this
+    this.getFragmentList()?.getWorldBounds(fragId, fragmentBox)
+    if (checkFrustum && frustum.intersectsBox(fragmentBox) === OUTSIDE) return true
+    return checkArea && frustum.projectedArea(fragmentBox) * frustum.areaConv < frustum.areaCullThreshold
+  }
+
+  addModel(model: RenderModel): void {
+    this.models.push(model)
+    this.candidates.length = this.models.length
+  }
+
+  removeModel(model: RenderModel): boolean {
+    const index = this.models.indexOf(model)
+    if (index < 0) return false
+    this.models.splice(index, 1)
+    this.candidates.splice(index, 1)
+    return true
+  }
+
+  isEmpty(): boolean {
+    return this.models.length === 0
+  }
+
+  needsRender(): boolean {
+    return false
+  }
+
+  resetNeedsRender(): void {}
+
+  reset(camera: ViewCamera, drawMode: number = RENDER_NORMAL, moved = false): void {
+    this.done = false
+    this.drawn = 0
+    this.frustum.reset(camera)
+    this.candidates = this.models.map((model) => {
+      model.resetIterator(camera, this.frustum, drawMode, moved)
+      return model.nextBatch()
+    })
+  }
+
+  /**
+   * Draws batches for so many milliseconds and answers what is left of them. While the camera moves, each picture
+   * ends with the same batch as the first one: parts would flicker otherwise.
+   */
+  renderSome(draw: (batch: RenderBatch) => void, timeRemaining: number): number {
+    const isFirst = this.drawn === 0
+    if (isFirst && !this.wasFirstPortion) {
+      this.lastBatch = null
+      this.wasFirstPortion = true
+    }
+    let started = performance.now()
+    let batch: RenderBatch | null = null
+    for (;;) {
+      const model = this.mostImportant()
+      if (model < 0) {
+        this.done = true
+        break
+      }
+      batch = this.candidates[model] as RenderBatch
+      // Preparing the model's next batch counts into the time as well.
+      this.candidates[model] = this.models[model].nextBatch()
+      draw(batch)
+      this.drawn++
+      const now = performance.now()
+      const spent = now - started
+      started = now
+      batch.avgFrameTime = batch.avgFrameTime === undefined ? spent : 0.8 * batch.avgFrameTime + 0.2 * spent
+      timeRemaining -= batch.avgFrameTime
+      if (isFirst && this.lastBatch ? batch === this.lastBatch : timeRemaining <= 0) break
+    }
+    if (isFirst && !this.lastBatch) this.lastBatch = this.done ? null : batch
+    if (this.done || !isFirst) {
+      this.lastBatch = null
+      this.wasFirstPortion = false
+    }
+    return timeRemaining
+  }
+
+  isDone(): boolean {
+    return this.done || this.isEmpty()
+  }
+
+  setAllVisibility(value: boolean): void {
+    for (const model of this.models) model.setAllVisibility(value)
+  }
+
+  hideLines(hide: boolean): void {
+    for (const model of this.models) model.hideLines(hide)
+  }
+
+  hasHighlighted(): boolean {
+    return this.models.some((model) => model.hasHighlighted())
+  }
+
+  areAllVisible(): boolean {
+    return this.models.every((model) => model.areAllVisible())
+  }
+
+  invalidateVisibleBounds(): void {
+    for (const model of this.models) model.visibleBoundsDirty = true
+  }
+
+  /** Refilled by the next call; with one model it is that model's own box. */
+  getVisibleBounds(includeGhosted = false): Box3 {
+    if (this.models.length === 1) return this.models[0].getVisibleBounds(includeGhosted)
+    this.union.makeEmpty()
+    for (const model of this.models) this.union.union(model.getVisibleBounds(includeGhosted))
+    return this.union
+  }
+
+  /** The nearest hit of all models. */
+  rayIntersect(
+    position: Vector3,
+    direction: Vector3,
+    ignoreTransparent = false,
+    dbIds?: number[],
+  ): RayHit | null {
+    this.ray.set(position, direction)
+    const hits = this.models.flatMap((model) => model.rayIntersect(this.ray, ignoreTransparent, dbIds) ?? [])
+    return hits.sort((a, b) => a.distance - b.distance)[0] ?? null
+  }
+
+  getModels(): RenderModel[] {
+    return this.models
+  }
+
+  // The first model answers these; without a model there is nothing to tell.
+
+  getRenderProgress(): number {
+    return this.models[0]?.getRenderProgress() ?? 1
+  }
+
+  getFragmentList(): FragmentList | undefined {
+    return this.models[0]?.getFragmentList()
+  }
+
+  getGeometryList(): GeometryList | undefined {
+    return this.models[0]?.getGeometryList()
+  }
+
+  getSceneCount(): number {
+    return this.getGeomScenes().length
+  }
+
+  getGeomScenes(): (RenderBatch | undefined)[] {
+    return this.models[0]?.getGeomScenes() ?? []
+  }
+
+  geomPacksMissingLastFrame(): ReadonlySet<number> {
+    return this.models[0]?.geomPacksMissingLastFrame() ?? NO_PACKS
+  }
+
+  /** 0 puts all parts in their places, 1 is the farthest. */
+  explode(scale: number): void {
+    for (const model of this.models) explodeModel(model, scale)
+    this.invalidateVisibleBounds()
+  }
+
+  /** Of equally important ones the first; -1 when nothing is left. */
+  private mostImportant(): number {
+    let chosen = -1
+    let importance = 0
+    this.candidates.forEach((batch, i) => {
+      if (!batch || (chosen >= 0 && !(batch.renderImportance > importance))) return
+      chosen = i
+      importance = batch.renderImportance
+    })
+    return chosen
+  }
+}
