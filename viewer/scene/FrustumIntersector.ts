@@ -122,5 +122,5 @@ function flat(min: Vector3, max: Vector3): Float64Array {
 }
 
 function clamp(value: number): number {
-  return value < -1 ? -1 : value > 1 ? 1 : value
+  return Math.min(Math.max(value, -1), 1)
 }

@@ -17,7 +17,7 @@ export class ObjectFragments {
   }
 
   forEach(dbId: number, callback: (fragId: number) => void): void {
-    if (this.hasObjects) this.byObject.get(dbId)?.forEach((fragId) => callback(fragId))
+    if (this.hasObjects) for (const fragId of this.byObject.get(dbId) ?? []) callback(fragId)
     else if (dbId >= 0 && dbId < this.fragId2dbId.length) callback(dbId)
   }
 }

@@ -1,0 +1,299 @@
+import { Box3, type BufferGeometry, Matrix4, Mesh, type Quaternion, type Vector3 } from '../foundation/three'
+import { MESH_HIDE, MESH_HIGHLIGHTED, MESH_ISLINE, MESH_MOVED, MESH_VISIBLE } from './flags'
+import { AnimationTable, readBox, readTransform, TRANSFORM_SIZE, writeTransform } from './fragmentTransforms'
+import type { GeometryList, GeometryReleaser } from './GeometryList'
+import type { JovBufferGeometry } from './JovBufferGeometry'
+import type { LoadedFragments } from './PackageData'
+import type { SceneMaterial } from './SceneMaterial'
+
+/** What gives a fragment its shape. */
+export interface MeshInfo {
+  /** Already in the model's list. */
+  geometry: JovBufferGeometry
+  material: SceneMaterial
+  matrix?: Matrix4
+  isLine?: boolean
+  is2d?: boolean
+}
+
+/** A mesh as the renderer and the ray casts get it. */
+export interface FragmentMesh extends Mesh {
+  dbId: number
+  fragId: number
+  isLine: boolean
+  /** Switched off. */
+  hide: boolean
+}
+
+/** Flags that a fragment keeps when its geometry arrives: the user may have set them before. */
+const KEPT = MESH_VISIBLE | MESH_HIGHLIGHTED | MESH_HIDE | MESH_MOVED
+
+const matrix = new Matrix4()
+const worldMatrix = new Matrix4()
+const placedBox = new Box3()
+let sharedMesh: FragmentMesh | undefined
+
+/** The parts of one model, a column for each thing that is known of them. No part has an object of its own. */
+export class FragmentList {
+  boxes: Float32Array
+  transforms: Float32Array
+  vizflags: Uint8Array
+  /** Ids in the geometry list; -1 until the geometry has come. */
+  geomids: Int32Array
+  /** Ids of the materials' objects. */
+  materialids: Int32Array
+  /** Rises with every change of a flag that decides in which pass a fragment is drawn. */
+  flagsVersion = 0
+  private readonly materialmap = new Map<number, SceneMaterial>()
+  private animation: AnimationTable | undefined
+  private allVisible = true
+  private allVisibleDirty = false
+  private isFixedSize = true
+  private nextAvailableFragID: number
+
+  constructor(
+    readonly fragments: LoadedFragments,
+    private readonly geoms: GeometryList,
+  ) {
+    const { length } = fragments
+    this.boxes = fragments.boxes
+    this.transforms = fragments.transforms
+    this.vizflags = new Uint8Array(length).fill(MESH_VISIBLE)
+    this.geomids = new Int32Array(length).fill(-1)
+    this.materialids = new Int32Array(length)
+    this.nextAvailableFragID = length
+  }
+
+  getNextAvailableFragmentId(): number {
+    return this.nextAvailableFragID++
+  }
+
+  /** Beyond those of the package. */
+  fragmentsHaveBeenAdded(): boolean {
+    return this.getCount() > this.fragments.length
+  }
+
+  getCount(): number {
+    return this.vizflags.length
+  }
+
+  /** Gives a fragment its geometry and material, and with `updateFragmentData` a new place. */
+  setMesh(fragId: number, meshInfo: MeshInfo, updateFragmentData = false): void {
+    if (fragId >= this.getCount()) this.grow(fragId)
+    const { geometry, material, isLine } = meshInfo
+    this.geomids[fragId] = geometry.vktid
+    this.setMaterial(fragId, material)
+    const kept = fragId < this.fragments.length ? this.vizflags[fragId] & KEPT : MESH_VISIBLE
+    this.vizflags[fragId] = kept | (isLine ? MESH_ISLINE : 0)
+    this.flagsVersion++
+    if (updateFragmentData && meshInfo.matrix) this.place(fragId, geometry, meshInfo.matrix)
+  }
+
+  // --- Flags ------------------------------------------------------------------------------------------------
+
+  isFlagSet(fragId: number, flag: number): boolean {
+    return (this.vizflags[fragId] & flag) !== 0
+  }
+
+  /** Answers whether that was a change. */
+  setFlagFragment(fragId: number, flag: number, value: boolean): boolean {
+    if (!(fragId < this.getCount()) || this.isFlagSet(fragId, flag) === value) return false
+    this.vizflags[fragId] ^= flag
+    this.flagsVersion++
+    return true
+  }
+
+  setFlagGlobal(flag: number, value: boolean): void {
+    const { vizflags } = this
+    for (let i = 0; i < vizflags.length; i++) vizflags[i] = value ? vizflags[i] | flag : vizflags[i] & ~flag
+    this.flagsVersion++
+  }
+
+  hideLines(hide: boolean): void {
+    const { vizflags } = this
+    for (let i = 0; i < vizflags.length; i++) {
+      if ((vizflags[i] & MESH_ISLINE) !== 0) this.setFlagFragment(i, MESH_HIDE, hide)
+    }
+    this.allVisibleDirty = true
+  }
+
+  setVisibility(fragId: number, value: boolean): void {
+    this.setFlagFragment(fragId, MESH_VISIBLE, value)
+    this.allVisibleDirty = true
+  }
+
+  setFragOff(fragId: number, value: boolean): void {
+    this.setFlagFragment(fragId, MESH_HIDE, value)
+    this.allVisibleDirty = true
+  }
+
+  setAllVisibility(value: boolean): void {
+    this.setFlagGlobal(MESH_VISIBLE, value)
+    this.allVisible = value
+    this.allVisibleDirty = false
+  }
+
+  /** A highlighted fragment is drawn elsewhere and does not count as visible. */
+  isFragVisible(fragId: number): boolean {
+    return (this.vizflags[fragId] & (MESH_VISIBLE | MESH_HIGHLIGHTED)) === MESH_VISIBLE
+  }
+
+  isFragOff(fragId: number): boolean {
+    return this.isFlagSet(fragId, MESH_HIDE)
+  }
+
+  isLine(fragId: number): boolean {
+    return this.isFlagSet(fragId, MESH_ISLINE)
+  }
+
+  areAllVisible(): boolean {
+    if (this.allVisibleDirty) {
+      this.allVisible = this.vizflags.every((flags) => (flags & MESH_VISIBLE) !== 0)
+      this.allVisibleDirty = false
+    }
+    return this.allVisible
+  }
+
+  // --- Shape and material -----------------------------------------------------------------------------------
+
+  /** One mesh for all: the next call refills it, also a call for another model. Null without geometry. */
+  getVizmesh(fragId: number): FragmentMesh | null {
+    const geometry = this.getGeometry(fragId)
+    if (!geometry) return null
+    sharedMesh ??= makeSharedMesh()
+    sharedMesh.geometry = geometry as unknown as BufferGeometry
+    sharedMesh.material = this.getMaterial(fragId) as SceneMaterial
+    sharedMesh.dbId = this.getDbIds(fragId) ?? 0
+    sharedMesh.fragId = fragId
+    sharedMesh.visible = true
+    sharedMesh.isLine = this.isLine(fragId)
+    sharedMesh.hide = this.isFragOff(fragId)
+    this.getWorldMatrix(fragId, sharedMesh.matrixWorld)
+    return sharedMesh
+  }
+
+  getGeometry(fragId: number): JovBufferGeometry | null {
+    return this.geoms.getGeometry(this.geomids[fragId])
+  }
+
+  getGeometryId(fragId: number): number {
+    return this.geomids[fragId]
+  }
+
+  getMaterial(fragId: number): SceneMaterial | null {
+    return this.materialmap.get(this.materialids[fragId]) ?? null
+  }
+
+  getMaterialId(fragId: number): number {
+    return this.materialids[fragId]
+  }
+
+  /** Key in the package. */
+  getVktMaterialId(fragId: number): string | undefined {
+    return this.getMaterial(fragId)?.vktMatId
+  }
+
+  setMaterial(fragId: number, material: SceneMaterial): void {
+    this.materialids[fragId] = material.id
+    this.materialmap.set(material.id, material)
+  }
+
+  /** The object that the fragment belongs to. */
+  getDbIds(fragId: number): number | undefined {
+    return this.fragments.fragId2dbId[fragId]
+  }
+
+  dispose(renderer: GeometryReleaser): void {
+    this.geoms.dispose(renderer)
+  }
+
+  // --- Place ------------------------------------------------------------------------------------------------
+
+  /** Moves a fragment; with nothing given it goes back to its place. */
+  updateAnimTransform(
+    fragId: number,
+    scale?: Vector3 | null,
+    rotation?: Quaternion | null,
+    translation?: Vector3 | null,
+  ): void {
+    const moved = Boolean(scale || rotation || translation)
+    if (!moved && !this.animation) return
+    this.animation ??= new AnimationTable(this.getCount())
+    if (moved) this.animation.write(fragId, scale, rotation, translation)
+    else this.animation.reset(fragId)
+    this.setFlagFragment(fragId, MESH_MOVED, moved)
+  }
+
+  /** Fills what is given; answers false for a fragment in its place. */
+  getAnimTransform(
+    fragId: number,
+    scale?: Vector3 | null,
+    rotation?: Quaternion | null,
+    translation?: Vector3 | null,
+  ): boolean {
+    if (!this.animation || !this.isFlagSet(fragId, MESH_MOVED)) return false
+    this.animation.read(fragId, scale, rotation, translation)
+    return true
+  }
+
+  getOriginalWorldMatrix(fragId: number, destination: Matrix4): void {
+    readTransform(this.transforms, fragId, destination)
+  }
+
+  getWorldMatrix(fragId: number, destination: Matrix4): void {
+    readTransform(this.transforms, fragId, destination)
+    if (this.animation && this.isFlagSet(fragId, MESH_MOVED)) {
+      destination.premultiply(this.animation.toMatrix(fragId, matrix))
+    }
+  }
+
+  getWorldBounds(fragId: number, destination: Box3): void {
+    readBox(this.boxes, fragId, destination)
+    if (!this.animation || !this.isFlagSet(fragId, MESH_MOVED)) return
+    const shift = this.animation.shiftOf(fragId)
+    if (shift) {
+      destination.translate(shift)
+    } else if (this.geomids[fragId] > 0) {
+      // Tighter than the stored box, turned.
+      this.geoms.getModelBox(this.geomids[fragId], destination)
+      this.getWorldMatrix(fragId, worldMatrix)
+      destination.applyMatrix4(worldMatrix)
+    } else {
+      destination.applyMatrix4(this.animation.toMatrix(fragId, matrix))
+    }
+  }
+
+  private place(fragId: number, geometry: JovBufferGeometry, world: Matrix4): void {
+    writeTransform(this.transforms, fragId, world)
+    const box = this.geoms.getModelBox(geometry.vktid, placedBox).applyMatrix4(world)
+    this.boxes.set([...box.min, ...box.max], fragId * 6)
+  }
+
+  private grow(fragId: number): void {
+    if (this.isFixedSize && this.fragments.length > 0) {
+      console.warn(
+        'Attempting to resize a fragments list that was initialized with fixed data. This will have a performance impact.',
+      )
+    }
+    this.isFixedSize = false
+    const count = Math.max(Math.ceil(this.getCount() * 1.5), fragId + 1)
+    this.vizflags = longer(this.vizflags, new Uint8Array(count))
+    this.geomids = longer(this.geomids, new Int32Array(count))
+    this.materialids = longer(this.materialids, new Int32Array(count))
+    this.transforms = longer(this.transforms, new Float32Array(count * TRANSFORM_SIZE))
+    this.boxes = longer(this.boxes, new Float32Array(count * 6))
+    this.animation?.grow(count)
+  }
+}
+
+function longer<Column extends Uint8Array | Int32Array | Float32Array>(old: Column, larger: Column): Column {
+  larger.set(old)
+  return larger
+}
+
+function makeSharedMesh(): FragmentMesh {
+  const mesh = new Mesh() as unknown as FragmentMesh
+  mesh.matrixAutoUpdate = mesh.matrixWorldAutoUpdate = false
+  mesh.frustumCulled = false
+  return mesh
+}

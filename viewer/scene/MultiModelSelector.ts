@@ -1,0 +1,135 @@
+import { stderr } from '../foundation/stderr'
+import { Box3 } from '../foundation/three'
+import {
+  AGGREGATE_SELECTION_CHANGED_EVENT,
+  HIDE_EVENT,
+  ISOLATE_EVENT,
+  SELECTION_CHANGED_EVENT,
+} from '../shared/eventNames'
+import type { SelectionMode } from './flags'
+import type { RenderModel } from './RenderModel'
+import type { SceneHost } from './SceneHost'
+import { Selector } from './Selector'
+
+export interface SelectionRecord {
+  fragIdsArray: number[]
+  dbIdArray: number[]
+  nodeArray: number[]
+  model: RenderModel
+}
+
+/** The viewer's one front for selection. Calls that name no model go to the first one. */
+export class MultiModelSelector {
+  private readonly selectors = new Map<RenderModel, Selector>()
+  private readonly deselectInvisible = () => {
+    const changes = Array.from(this.selectors.values(), (selector) => selector.deselectInvisible())
+    if (changes.includes(true)) this.fireSelectionChanged()
+  }
+
+  constructor(private readonly viewer: SceneHost) {
+    viewer.api.addEventListener(ISOLATE_EVENT, this.deselectInvisible)
+    viewer.api.addEventListener(HIDE_EVENT, this.deselectInvisible)
+  }
+
+  addModel(model: RenderModel): void {
+    if (this.selectors.has(model)) return
+    const selector = new Selector(this.viewer, model)
+    model.selector = selector
+    this.selectors.set(model, selector)
+  }
+
+  removeModel(model: RenderModel): void {
+    model.selector = undefined
+    this.selectors.delete(model)
+  }
+
+  getSelectionLength(): number {
+    return this.selectorOf()?.getSelectionLength() ?? 0
+  }
+
+  getSelection(): number[] {
+    if (this.selectors.size > 1) {
+      console.warn(
+        'Use getAggregateSelection instead of getSelection when there are multiple models in the scene.',
+      )
+    }
+    return this.selectorOf()?.getSelection() ?? []
+  }
+
+  getAggregateSelection(): { model: RenderModel; selection: number[] }[] {
+    return Array.from(this.selectors, ([model, selector]) => ({
+      model,
+      selection: selector.getSelection(),
+    })).filter(({ selection }) => selection.length > 0)
+  }
+
+  clearSelection(nofire = false): void {
+    for (const selector of this.selectors.values()) selector.clearSelection()
+    if (!nofire) this.fireSelectionChanged()
+  }
+
+  toggleSelection(dbId: number, model?: RenderModel): void {
+    this.selectorOf(model)?.toggleSelection(dbId)
+    this.fireSelectionChanged()
+  }
+
+  /** Clears every selection without an event. */
+  setSelectionMode(mode: SelectionMode): void {
+    for (const selector of this.selectors.values()) selector.setSelectionMode(mode)
+  }
+
+  /** With a model the selections of all others end. An empty list tells the listeners twice. */
+  setSelection(dbIds?: number[] | null, model?: RenderModel): void {
+    if (!dbIds?.length) {
+      this.clearSelection()
+    } else {
+      if (model) {
+        for (const [other, selector] of this.selectors) if (other !== model) selector.clearSelection()
+      }
+      this.selectorOf(model)?.setSelection(dbIds)
+    }
+    this.fireSelectionChanged()
+  }
+
+  getSelectionBounds(): Box3 {
+    const bounds = new Box3()
+    for (const selector of this.selectors.values()) bounds.union(selector.getSelectionBounds())
+    return bounds
+  }
+
+  getSelectionVisibility(): { hasVisible: boolean; hasHidden: boolean } {
+    return this.selectorOf()?.getSelectionVisibility() ?? { hasVisible: false, hasHidden: false }
+  }
+
+  dtor(): void {
+    this.viewer.api.removeEventListener(ISOLATE_EVENT, this.deselectInvisible)
+    this.viewer.api.removeEventListener(HIDE_EVENT, this.deselectInvisible)
+    for (const selector of this.selectors.values()) selector.dtor()
+  }
+
+  private selectorOf(model?: RenderModel): Selector | undefined {
+    if (model) return this.selectors.get(model)
+    if (this.selectors.size > 1) stderr('This selection call does not yet support multiple models.')
+    return this.selectors.values().next().value
+  }
+
+  private fireSelectionChanged(): void {
+    const selections = Array.from(this.selectors, ([model, selector]) => recordOf(model, selector))
+    if (selections.length === 1) {
+      this.viewer.api.fireEvent({ type: SELECTION_CHANGED_EVENT, ...selections[0] })
+    }
+    this.viewer.api.fireEvent({
+      type: AGGREGATE_SELECTION_CHANGED_EVENT,
+      selections: selections.filter(({ dbIdArray }) => dbIdArray.length > 0),
+    })
+  }
+}
+
+/** Lists only the fragments that hang on the selected objects themselves. */
+function recordOf(model: RenderModel, selector: Selector): SelectionRecord {
+  const dbIdArray = selector.getSelection()
+  const fragIdsArray: number[] = []
+  const tree = selector.getInstanceTree()
+  for (const dbId of dbIdArray) tree?.enumNodeFragments(dbId, (fragId) => fragIdsArray.push(fragId))
+  return { fragIdsArray, dbIdArray, nodeArray: dbIdArray, model }
+}

@@ -1,0 +1,13 @@
+import type { EventDispatcher } from '../foundation/EventDispatcher'
+import type { RenderModel } from './RenderModel'
+
+/** What selection and visibility need of the viewer. */
+export interface SceneHost {
+  /** The public viewer, on which events are fired. */
+  api: EventDispatcher
+  /** `simpleHighlight` marks in place what lies below a selected object. */
+  highlightObjectNode(model: RenderModel, dbId: number, value: boolean, simpleHighlight?: boolean): void
+  highlightFragment(model: RenderModel, fragId: number, value: boolean, simpleHighlight?: boolean): void
+  sceneUpdated(objectsMoved: boolean): void
+  invalidate(needsClear: boolean, needsRender?: boolean, overlayDirty?: boolean): void
+}

@@ -1,0 +1,141 @@
+import { HIDE_EVENT, ISOLATE_EVENT, SHOW_EVENT } from '../shared/eventNames'
+import { type InstanceTree, idOf, type TreeNode } from './InstanceTree'
+import type { RenderModel } from './RenderModel'
+import type { SceneHost } from './SceneHost'
+
+/**
+ * Hides, isolates and switches off the objects of one model. Hidden ones can be drawn as ghosts; what is off is not
+ * drawn at all. The two states don't touch each other.
+ */
+export class VisibilityManager {
+  /** While something is isolated: what is shown. */
+  private readonly isolatedNodes = new Set<TreeNode>()
+  /** While nothing is isolated: what is hidden. */
+  private readonly hiddenNodes = new Set<TreeNode>()
+
+  constructor(
+    private readonly viewerImpl: SceneHost,
+    private readonly model: RenderModel,
+  ) {}
+
+  getInstanceTree(): InstanceTree | undefined {
+    return this.model.getData().instanceTree
+  }
+
+  getIsolatedNodes(): TreeNode[] {
+    return Array.from(this.isolatedNodes)
+  }
+
+  getHiddenNodes(): TreeNode[] {
+    return Array.from(this.hiddenNodes)
+  }
+
+  /** The root, or nothing, ends an isolation. */
+  isolate(node?: TreeNode | TreeNode[] | null): void {
+    if (Array.isArray(node)) this.isolateMultiple(node)
+    else if (!node || idOf(node) === this.getInstanceTree()?.getRootId()) this.isolateNone()
+    else this.isolateMultiple([node])
+  }
+
+  isolateNone(): void {
+    this.setAllVisible(true)
+    this.isolatedNodes.clear()
+    this.hiddenNodes.clear()
+    this.viewerImpl.sceneUpdated(true)
+    this.viewerImpl.invalidate(true)
+    this.fire(ISOLATE_EVENT, [])
+  }
+
+  isolateMultiple(nodes?: TreeNode[] | null): void {
+    if (!nodes?.length) {
+      this.isolateNone()
+      return
+    }
+    this.setAllVisible(false)
+    this.hiddenNodes.clear()
+    this.isolatedNodes.clear()
+    for (const node of nodes) this.isolatedNodes.add(node)
+    for (const node of nodes) this.changeVisibility(node, true)
+    this.viewerImpl.sceneUpdated(true)
+    this.fire(ISOLATE_EVENT, nodes)
+    this.viewerImpl.invalidate(true)
+  }
+
+  hide(node: TreeNode | TreeNode[]): void {
+    this.setVisibility(node, false)
+  }
+
+  show(node: TreeNode | TreeNode[]): void {
+    this.setVisibility(node, true)
+  }
+
+  /** Does nothing before there is a tree. */
+  toggleVisibility(node: TreeNode): void {
+    const tree = this.getInstanceTree()
+    if (tree) this.setVisibility(node, tree.isNodeHidden(idOf(node)))
+  }
+
+  setVisibilityOnNode(node: TreeNode, visible: boolean): void {
+    this.changeVisibility(node, visible)
+    this.viewerImpl.sceneUpdated(true)
+  }
+
+  updateNodeVisibilityTracking(node: TreeNode, visible: boolean): void {
+    const isIsolation = this.isolatedNodes.size > 0
+    const list = isIsolation ? this.isolatedNodes : this.hiddenNodes
+    if (visible === isIsolation) list.add(node)
+    else list.delete(node)
+
+    if (idOf(node) !== this.getInstanceTree()?.getRootId()) return
+    this.isolatedNodes.clear()
+    this.hiddenNodes.clear()
+    if (!visible) this.hiddenNodes.add(node)
+  }
+
+  setNodeOff(node: TreeNode, off: boolean): void {
+    const tree = this.getInstanceTree()
+    const frags = this.model.getFragmentList()
+    tree?.enumNodeChildren(node, (dbId) => tree.setNodeOff(dbId, off), true)
+    this.model.enumObjectFragments(idOf(node), true, (fragId) => frags.setFragOff(fragId, off))
+    this.viewerImpl.sceneUpdated(true)
+  }
+
+  /** The tree has come: what was hidden until now gets its flags there, which changes no picture. */
+  onObjectTree(): void {
+    const tree = this.getInstanceTree()
+    if (!tree) return
+    if (this.isolatedNodes.size > 0) this.flagSubtree(tree, tree.getRootId(), true)
+    for (const node of this.isolatedNodes) this.flagSubtree(tree, idOf(node), false)
+    for (const node of this.hiddenNodes) this.flagSubtree(tree, idOf(node), true)
+  }
+
+  private setVisibility(node: TreeNode | TreeNode[], visible: boolean): void {
+    const nodes = Array.isArray(node) ? node : [node]
+    if (nodes.length === 0) return
+    for (const each of nodes) this.changeVisibility(each, visible)
+    this.viewerImpl.sceneUpdated(true)
+    this.viewerImpl.api.fireEvent({ type: visible ? SHOW_EVENT : HIDE_EVENT, nodeIdArray: nodes })
+  }
+
+  private changeVisibility(node: TreeNode, visible: boolean): void {
+    const tree = this.getInstanceTree()
+    if (tree) this.flagSubtree(tree, idOf(node), !visible)
+    this.model.enumObjectFragments(idOf(node), true, (fragId) => this.model.setVisibility(fragId, visible))
+    this.updateNodeVisibilityTracking(node, visible)
+  }
+
+  /** Every fragment, also one that belongs to no object. */
+  private setAllVisible(visible: boolean): void {
+    const tree = this.getInstanceTree()
+    if (tree) this.flagSubtree(tree, tree.getRootId(), !visible)
+    this.model.setAllVisibility(visible)
+  }
+
+  private flagSubtree(tree: InstanceTree, dbId: number, hidden: boolean): void {
+    tree.enumNodeChildren(dbId, (node) => tree.setNodeHidden(node, hidden), true)
+  }
+
+  private fire(type: string, nodeIdArray: TreeNode[]): void {
+    this.viewerImpl.api.fireEvent({ type, nodeIdArray, model: this.model })
+  }
+}
