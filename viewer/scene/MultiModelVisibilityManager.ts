@@ -9,8 +9,8 @@ import { VisibilityManager } from './VisibilityManager'
 /** The viewer's one front for visibility. Calls that name no model go to the first one. */
 export class MultiModelVisibilityManager {
   private readonly managers = new Map<RenderModel, VisibilityManager>()
-  private readonly onObjectTree = (event: ViewerEvent) =>
-    this.managers.get(event.model as RenderModel)?.onObjectTree()
+  private readonly onObjectTree = ({ model }: ViewerEvent & { model?: RenderModel }) =>
+    model && this.managers.get(model)?.onObjectTree()
 
   constructor(private readonly viewer: SceneHost) {
     viewer.api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
