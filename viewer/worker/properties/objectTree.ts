@@ -1,6 +1,6 @@
-import { addBox, clearBox } from '../../shared/flatBoxes'
-import { InstanceTreeStorage, NODE_SIZE } from '../../shared/InstanceTreeStorage'
-import type { InstanceTreeArrays, ObjectTreeResult } from '../../shared/properties'
+import { InstanceTreeStorage } from '../../shared/InstanceTreeStorage'
+import { nodeBoxes } from '../../shared/nodeBoxes'
+import type { ObjectTreeResult } from '../../shared/properties'
 import type { PropertyDatabase } from './PropertyDatabase'
 
 const NODE_TYPE_ASSEMBLY = 0
@@ -97,19 +97,4 @@ class TreeBuilder {
     this.storage.setNode(dbId, parent, name, flags ?? NODE_TYPE_ASSEMBLY, stored, false)
     siblings.push(dbId)
   }
-}
-
-/** Six numbers per record. Children were stored before their parents, so one pass in order is enough. */
-function nodeBoxes({ nodes, children }: InstanceTreeArrays, fragBoxes: Float32Array): Float32Array {
-  const count = nodes.length / NODE_SIZE
-  const boxes = new Float32Array(count * 6)
-  for (let index = 1; index < count; index++) {
-    const first = nodes[index * NODE_SIZE + 2]
-    const size = nodes[index * NODE_SIZE + 3]
-    clearBox(boxes, index * 6)
-    for (let i = first; i < first + Math.abs(size); i++) {
-      addBox(boxes, index * 6, size < 0 ? fragBoxes : boxes, children[i] * 6)
-    }
-  }
-  return boxes
 }

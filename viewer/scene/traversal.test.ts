@@ -1,0 +1,244 @@
+import { describe, expect, test, vi } from 'vitest'
+import { boxAt, GLASS, makeModel, makeWholeModel, type Part } from '../../test/fixtures/makeModel'
+import { Box3, Frustum, Matrix4, PerspectiveCamera, Quaternion, Vector3 } from '../foundation/three'
+import { FrustumIntersector, OUTSIDE, type ViewCamera } from './FrustumIntersector'
+import { MESH_RENDERFLAG, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from './flags'
+import { fragmentsPerBatch } from './ModelIteratorLinear'
+import type { RenderModel } from './RenderModel'
+import { RenderScene } from './RenderScene'
+
+const random = (size: number) => (Math.random() - 0.5) * size
+
+function cameraAt(eye: Vector3, target = new Vector3()): ViewCamera {
+  const camera = new PerspectiveCamera(45, 1.5, 0.5, 300)
+  camera.position.copy(eye)
+  camera.lookAt(target)
+  camera.updateMatrixWorld()
+  return Object.assign(camera, { clientWidth: 300, clientHeight: 200 }) as unknown as ViewCamera
+}
+
+/** Fragments in the order in which they would be drawn. */
+function drawn(model: RenderModel, camera: ViewCamera, pass: number = RENDER_NORMAL): number[] {
+  const frustum = new FrustumIntersector()
+  frustum.reset(camera)
+  model.resetIterator(camera, frustum, pass, true)
+  const order: number[] = []
+  for (let batch = model.nextBatch(); batch; batch = model.nextBatch()) {
+    batch.forEachNoMesh((fragId) => order.push(fragId), MESH_RENDERFLAG)
+  }
+  return order
+}
+
+const sorted = (ids: number[]) => ids.toSorted((a, b) => a - b)
+
+test('every fragment in view is drawn once, glass last', () => {
+  for (let round = 0; round < 20; round++) {
+    const parts: Part[] = Array.from({ length: 600 }, () => ({
+      matrix: boxAt(random(100), random(100), random(100), 1 + Math.random() * 4),
+      isGlass: Math.random() < 0.2,
+    }))
+    const model = makeWholeModel(parts)
+    const camera = cameraAt(new Vector3(random(150), random(150), random(150)), new Vector3(random(20), 0, 0))
+    const frustum = new FrustumIntersector()
+    frustum.reset(camera)
+    const inView = parts.flatMap((_, fragId) => {
+      const box = new Box3()
+      model.getFragmentList().getWorldBounds(fragId, box)
+      return frustum.intersectsBox(box) === OUTSIDE ? [] : [fragId]
+    })
+    const order = drawn(model, camera)
+    expect(sorted(order)).toEqual(inView)
+    const firstGlass = order.findIndex((fragId) => parts[fragId].isGlass)
+    if (firstGlass >= 0) expect(order.slice(firstGlass).every((fragId) => parts[fragId].isGlass)).toBe(true)
+  }
+})
+
+test('a box called outside holds no visible point', () => {
+  const frustum = new FrustumIntersector()
+  const reference = new Frustum()
+  let outside = 0
+  for (let round = 0; round < 2000; round++) {
+    const camera = cameraAt(new Vector3(random(50), random(50), random(50)))
+    frustum.reset(camera)
+    reference.setFromProjectionMatrix(
+      new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse),
+    )
+    const box = new Box3().setFromCenterAndSize(
+      new Vector3(random(80), random(80), random(80)),
+      new Vector3(Math.random() * 20, Math.random() * 20, Math.random() * 20),
+    )
+    if (frustum.intersectsBox(box) !== OUTSIDE) continue
+    outside++
+    const point = new Vector3(Math.random(), Math.random(), Math.random())
+    expect(reference.containsPoint(point.multiply(box.getSize(new Vector3())).add(box.min))).toBe(false)
+  }
+  expect(outside).toBeGreaterThan(100)
+})
+
+describe.each([
+  ['x', new Vector3(1, 0, 0)],
+  ['y', new Vector3(0, 1, 0)],
+  ['z', new Vector3(0, 0, 1)],
+])('panes along %s', (_, axis) => {
+  test.each([1, -1])('come back to front, seen from %d', (from) => {
+    const parts = Array.from({ length: 200 }, (_, i) => {
+      const at = axis.clone().multiplyScalar(i - 100)
+      return { matrix: boxAt(at.x, at.y, at.z, 0.5), isGlass: true }
+    })
+    const eye = axis
+      .clone()
+      .multiplyScalar(from * 150)
+      .add(new Vector3(0.1, 0.2, 0.3))
+    const order = drawn(makeWholeModel(parts), cameraAt(eye))
+    const rising = Array.from({ length: 200 }, (_, i) => i)
+    expect(order).toEqual(from > 0 ? rising : rising.toReversed())
+  })
+})
+
+test('what is highlighted, hidden or moved is found in its pass, and what arrives late is not lost', () => {
+  const parts = Array.from({ length: 400 }, (_, i) => ({ matrix: boxAt(i % 20, Math.floor(i / 20), 0, 0.5) }))
+  const made = makeModel(parts)
+  const { model } = made
+  const camera = cameraAt(new Vector3(10, 10, 60), new Vector3(10, 10, 0))
+  for (let i = 0; i < 200; i++) made.giveGeometry(i)
+  made.giveBvh()
+  model.setVisibility(7, false)
+  expect(drawn(model, camera)).toHaveLength(199)
+  expect(Array.from(model.geomPacksMissingLastFrame())).toEqual([0])
+  for (let i = 200; i < 400; i++) made.giveGeometry(i)
+  expect(drawn(model, camera)).toHaveLength(399)
+  expect(drawn(model, camera, RENDER_HIDDEN)).toEqual([7])
+
+  model.setHighlighted(33, true)
+  expect(drawn(model, camera, RENDER_HIGHLIGHTED)).toEqual([33])
+  expect(drawn(model, camera)).not.toContain(33)
+  model.setHighlighted(33, false)
+  expect(model.hasHighlighted()).toBe(false)
+
+  made.finish()
+  const away = new Vector3(1000, 0, 0)
+  model.getFragmentList().updateAnimTransform(5, null, null, away)
+  model.visibleBoundsDirty = true
+  expect(drawn(model, camera)).not.toContain(5)
+  expect(drawn(model, cameraAt(new Vector3(1005, 0, 10), new Vector3(1005, 0, 0)))).toEqual([5])
+  expect(model.getVisibleBounds().max.x).toBeGreaterThan(1000)
+})
+
+test('explode moves parts away from the middle and back', () => {
+  const parts = [boxAt(-5, 0, 0), boxAt(5, 0, 0), boxAt(5, 0, 4)].map((matrix) => ({ matrix }))
+  const scene = new RenderScene()
+  const model = makeWholeModel(parts, { 10: [2, 3], 11: [1, 10] })
+  scene.addModel(model)
+  const width = () => scene.getVisibleBounds().getSize(new Vector3()).x
+  const before = width()
+  scene.explode(0.5)
+  expect(width()).toBeGreaterThan(before + 4)
+  scene.explode(0)
+  expect(width()).toBeCloseTo(before)
+  expect(model.getFragmentList().isFlagSet(0, 0x10)).toBe(false)
+})
+
+describe('drawing within a budget', () => {
+  function sceneOf(count: number) {
+    const parts = Array.from({ length: count }, (_, i) => ({
+      matrix: boxAt(i % 50, Math.floor(i / 50), 0, 0.5),
+    }))
+    const made = makeModel(parts)
+    for (let i = 0; i < count; i++) made.giveGeometry(i)
+    made.finish()
+    const scene = new RenderScene()
+    scene.addModel(made.model)
+    return scene
+  }
+  const camera = cameraAt(new Vector3(25, 10, 100), new Vector3(25, 10, 0))
+
+  test('stops when the time is used up, and at the same place while the camera moves', () => {
+    let now = 0
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
+    const scene = sceneOf(fragmentsPerBatch(false, false) * 6)
+    const draw = (milliseconds: number) => {
+      let count = 0
+      scene.renderSome(() => {
+        now += 10
+        count++
+      }, milliseconds)
+      return count
+    }
+    scene.reset(camera)
+    expect(draw(0)).toBe(1)
+    expect(draw(25)).toBe(3)
+    expect(draw(1000)).toBe(2)
+    expect(scene.isDone()).toBe(true)
+
+    scene.reset(camera)
+    expect(draw(35)).toBe(4)
+    scene.reset(camera)
+    expect(draw(0)).toBe(4)
+    // Going on without a reset ends the run of first pictures.
+    draw(0)
+    scene.reset(camera)
+    expect(draw(0)).toBe(1)
+    clock.mockRestore()
+  })
+
+  test('an empty scene is done and answers nothing', () => {
+    const scene = new RenderScene()
+    scene.reset(camera)
+    expect(scene.isDone()).toBe(true)
+    expect(scene.rayIntersect(new Vector3(), new Vector3(0, 0, 1))).toBeNull()
+    expect(scene.getVisibleBounds().isEmpty()).toBe(true)
+  })
+})
+
+test('a ray finds the same part through both iterators as through the boxes alone', () => {
+  const parts = Array.from({ length: 300 }, (_, i) => {
+    const turn = new Quaternion(random(2), random(2), random(2), random(2)).normalize()
+    const size = new Vector3(1 + Math.random(), i % 3 ? 2 : -2, 1)
+    const at = new Vector3(random(40), random(40), random(40))
+    return { matrix: new Matrix4().compose(at, turn, size), isGlass: i % 5 === GLASS }
+  })
+  const linear = makeModel(parts)
+  parts.forEach((_, i) => {
+    linear.giveGeometry(i)
+  })
+  linear.finish()
+  const whole = makeWholeModel(parts)
+  const scenes = [linear.model, whole].map((model) => {
+    const scene = new RenderScene()
+    scene.addModel(model)
+    return scene
+  })
+  let found = 0
+  for (let round = 0; round < 300; round++) {
+    const eye = new Vector3(random(100), random(100), random(100))
+    const direction = new Vector3(random(10), random(10), random(10)).sub(eye).normalize()
+    const expected = nearestBox(parts, eye, direction)
+    const hits = scenes.map((scene) => scene.rayIntersect(eye, direction))
+    for (const hit of hits) expect(hit?.fragId).toBe(expected?.fragId)
+    if (!expected) continue
+    found++
+    expect(hits[0]?.distance).toBeCloseTo(expected.distance, 3)
+    const solid = scenes[1].rayIntersect(eye, direction, true)
+    expect(solid === null || !parts[solid.fragId].isGlass).toBe(true)
+    expect(scenes[1].rayIntersect(eye, direction, false, [expected.fragId + 1])?.fragId).toBe(expected.fragId)
+  }
+  expect(found).toBeGreaterThan(50)
+})
+
+/** In the space of each cube the ray meets an upright box: no triangles needed. */
+function nearestBox(parts: Part[], eye: Vector3, direction: Vector3) {
+  const cube = new Box3(new Vector3(-0.5, -0.5, -0.5), new Vector3(0.5, 0.5, 0.5))
+  const hits = parts.flatMap(({ matrix }, fragId) => {
+    const inverse = matrix.clone().invert()
+    const from = eye.clone().applyMatrix4(inverse)
+    const along = eye.clone().add(direction).applyMatrix4(inverse).sub(from)
+    const ends = (['x', 'y', 'z'] as const).map((axis) =>
+      [cube.min[axis], cube.max[axis]].map((side) => (side - from[axis]) / along[axis]).sort((a, b) => a - b),
+    )
+    const enter = Math.max(...ends.map(([near]) => near))
+    const leave = Math.min(...ends.map(([, far]) => far))
+    if (enter > leave || leave < 0) return []
+    return [{ fragId, distance: enter > 0 ? enter : leave }]
+  })
+  return hits.sort((a, b) => a.distance - b.distance)[0]
+}
