@@ -1,0 +1,159 @@
+import { describe, expect, test, vi } from 'vitest'
+import { boxAt, makeModel, makeWholeModel } from '../../test/fixtures/makeModel'
+import { RecordingScene } from '../../test/fixtures/recordingScene'
+import { OBJECT_TREE_CREATED_EVENT } from '../shared/eventNames'
+import { SelectionMode } from './flags'
+import { MultiModelSelector } from './MultiModelSelector'
+import { MultiModelVisibilityManager } from './MultiModelVisibilityManager'
+
+const PARTS = Array.from({ length: 30 }, (_, i) => ({ matrix: boxAt(i, 0, 0, 0.5) }))
+/** Objects 1 to 30 in groups of ten; with or without a building over them. */
+const GROUPS = Object.fromEntries(
+  [40, 41, 42].map((id, i) => [id, Array.from({ length: 10 }, (_, k) => i * 10 + k + 1)]),
+)
+const TREES = { 'one root': { ...GROUPS, 50: [40, 41, 42] }, 'three roots': GROUPS }
+
+function below(dbId: number): number[] {
+  return dbId === 50 ? PARTS.map((_, i) => i) : (GROUPS[dbId]?.map((id) => id - 1) ?? [dbId - 1])
+}
+
+const pick = <T>(list: T[]): T => list[Math.floor(Math.random() * list.length)]
+
+/**
+ * The same random calls to a model that has everything and to one whose geometry, tree and hierarchy arrive in
+ * between must end with the same picture, and that of a few plain sets.
+ */
+test.each(Object.entries(TREES))('random calls during a load end as after it: %s', (_, groups) => {
+  for (let round = 0; round < 150; round++) {
+    const made = makeModel(PARTS)
+    const arrivals = [
+      ...PARTS.map((_, fragId) => () => made.giveGeometry(fragId)),
+      () => made.giveBvh(),
+    ].sort(() => Math.random() - 0.5)
+    const sides = [makeWholeModel(PARTS, groups), made.model].map((model) => {
+      const host = new RecordingScene()
+      const selector = new MultiModelSelector(host)
+      const visibility = new MultiModelVisibilityManager(host)
+      selector.addModel(model)
+      visibility.addModel(model)
+      return { model, host, selector, visibility }
+    })
+    made.giveTree(groups)
+    const visible = new Set(PARTS.keys())
+    const off = new Set<number>()
+    for (let step = 0; step < 25; step++) {
+      const dbId = pick([1, 2, 3, 11, 12, 25, 40, 41])
+      const value = Math.random() < 0.5
+      const action = pick(['hide', 'show', 'isolate', 'all', 'off', 'select', 'arrive', 'arrive', 'arrive'])
+      for (const { visibility, selector } of sides) {
+        if (action === 'hide') visibility.hide(dbId)
+        if (action === 'show') visibility.show([dbId])
+        if (action === 'isolate') visibility.isolate([dbId])
+        if (action === 'all') visibility.isolate()
+        if (action === 'off') visibility.setNodeOff(dbId, value)
+        if (action === 'select') selector.toggleSelection(dbId)
+      }
+      for (const fragId of below(dbId)) {
+        if (action === 'hide') visible.delete(fragId)
+        if (action === 'show') visible.add(fragId)
+        if (action === 'off') off[value ? 'add' : 'delete'](fragId)
+      }
+      if (action === 'isolate') visible.clear()
+      if (action === 'isolate') for (const fragId of below(dbId)) visible.add(fragId)
+      if (action === 'all') for (const fragId of PARTS.keys()) visible.add(fragId)
+      if (action === 'arrive') arrivals.pop()?.()
+    }
+    for (const arrive of arrivals) arrive()
+
+    for (const { model, host, selector } of sides) {
+      const frags = model.getFragmentList()
+      const shown = PARTS.flatMap((_, fragId) => (frags.isFlagSet(fragId, 1) ? [fragId] : []))
+      expect(shown).toEqual([...visible].sort((a, b) => a - b))
+      expect(PARTS.flatMap((_, fragId) => (frags.isFragOff(fragId) ? [fragId] : []))).toEqual(
+        [...off].sort((a, b) => a - b),
+      )
+      const selected = new Set(selector.getSelection().flatMap(below))
+      expect(host.highlighted).toEqual(selected)
+    }
+    expect(sides[0].selector.getSelection()).toEqual(sides[1].selector.getSelection())
+  }
+})
+
+test('what was hidden before the tree came is hidden in the tree', () => {
+  const made = makeModel(PARTS)
+  const host = new RecordingScene()
+  const visibility = new MultiModelVisibilityManager(host)
+  visibility.addModel(made.model)
+  visibility.hide([3, 12])
+  visibility.toggleVisibility(5)
+  made.giveTree(TREES['one root'])
+  host.api.fireEvent({ type: OBJECT_TREE_CREATED_EVENT, model: made.model })
+  const tree = made.model.getData().instanceTree
+  expect([3, 5, 12, 40].map((dbId) => tree?.isNodeHidden(dbId))).toEqual([true, false, true, false])
+  visibility.toggleVisibility(3)
+  expect(made.model.isFragVisible(2)).toBe(true)
+})
+
+describe('events', () => {
+  function scene(groups = TREES['one root']) {
+    const host = new RecordingScene()
+    const selector = new MultiModelSelector(host)
+    const visibility = new MultiModelVisibilityManager(host)
+    const model = makeWholeModel(PARTS, groups)
+    selector.addModel(model)
+    visibility.addModel(model)
+    const heard = () => host.events.splice(0).map(({ type }) => type)
+    return { host, selector, visibility, model, heard }
+  }
+
+  test('a selection tells its objects in order, and hiding ends it', () => {
+    const { host, selector, visibility, heard } = scene()
+    selector.setSelection([7, 3])
+    expect(host.events).toMatchObject([
+      { type: 'selection', dbIdArray: [3, 7], fragIdsArray: [2, 6] },
+      { type: 'aggregateSelection', selections: [{ dbIdArray: [3, 7] }] },
+    ])
+    heard()
+    visibility.hide(40)
+    expect(selector.getSelection()).toEqual([])
+    expect(heard().toSorted()).toEqual(['aggregateSelection', 'hide', 'selection'])
+    visibility.hide([])
+    visibility.hide(41)
+    expect(heard()).toEqual(['hide'])
+    selector.setSelection([])
+    expect(heard()).toEqual(['selection', 'aggregateSelection', 'selection', 'aggregateSelection'])
+  })
+
+  test('with two models only the aggregate is told', () => {
+    vi.spyOn(console, 'log').mockImplementation(() => {})
+    const { selector, heard } = scene()
+    const second = makeWholeModel(PARTS)
+    selector.addModel(second)
+    selector.setSelection([4], second)
+    expect(heard()).toEqual(['aggregateSelection'])
+    expect(selector.getAggregateSelection()).toEqual([{ model: second, selection: [4] }])
+  })
+
+  test('a tap selects what the mode asks for', () => {
+    const { selector } = scene()
+    selector.setSelectionMode(SelectionMode.FIRST_OBJECT)
+    selector.toggleSelection(12)
+    expect(selector.getSelection()).toEqual([50])
+    expect(selector.getSelectionBounds().max.x).toBeCloseTo(29.25)
+  })
+
+  test('isolated and hidden objects are listed as the user left them', () => {
+    const { visibility } = scene()
+    visibility.hide(12)
+    expect(visibility.getHiddenNodes()).toEqual([12])
+    visibility.isolate(41)
+    expect([visibility.getIsolatedNodes(), visibility.getHiddenNodes()]).toEqual([[41], []])
+    visibility.hide(12)
+    expect(visibility.getHiddenNodes()).toEqual([])
+    visibility.hide(41)
+    visibility.hide(3)
+    expect([visibility.getIsolatedNodes(), visibility.getHiddenNodes()]).toEqual([[], [3]])
+    visibility.isolate(50)
+    expect(visibility.getHiddenNodes()).toEqual([])
+  })
+})
