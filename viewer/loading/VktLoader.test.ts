@@ -1,0 +1,121 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { MemoryWorkers } from '../../test/fixtures/memoryWorkers'
+import { box, tinyPackage } from '../../test/fixtures/tinyPackage'
+import type { RenderModel } from '../scene/RenderModel'
+import { recordingHost } from './recordingHost'
+import { VktLoader } from './VktLoader'
+
+const FOLDER = 'https://site.example/models/'
+
+/** Three meshes, a pack each; files by their address. */
+function files(): Map<string, Uint8Array> {
+  const part = (mesh: number) => ({
+    mesh,
+    material: 0,
+    place: { at: [mesh * 5, 0, 0] as [number, number, number] },
+  })
+  const { vkt, beside } = tinyPackage(
+    {
+      meshes: [box([1, 1, 1]), box([2, 1, 1]), box([1, 3, 1])],
+      objects: [
+        { name: 'Storey' },
+        ...[0, 1, 2].map((mesh) => ({ name: 'Wall', parent: 1, parts: [part(mesh)] })),
+      ],
+    },
+    { meshesPerPack: 1, compressedProperties: false },
+  )
+  const all = new Map([[`${FOLDER}tiny.vkt`, vkt]])
+  for (const [path, bytes] of beside) all.set(FOLDER + path, bytes)
+  return all
+}
+
+beforeEach(() => {
+  vi.stubGlobal('ENABLE_TRACE', false)
+  vi.stubGlobal('location', new URL('https://site.example/Model/index.html'))
+  vi.stubGlobal('window', globalThis)
+})
+
+function startLoad(missing?: RegExp) {
+  const available = files()
+  for (const path of available.keys()) if (missing?.test(path)) available.delete(path)
+  const workers = new MemoryWorkers(available)
+  const host = recordingHost()
+  const loader = new VktLoader(host)
+  const started = loader.loadFile(
+    '/models/tiny.vkt',
+    {},
+    () => host.heard.push('success'),
+    (code) => host.heard.push(`error ${code}`),
+  )
+  expect([started, host.heard]).toEqual([true, []])
+  return { workers, host, loader }
+}
+
+test('a load tells its steps in order and leaves only the property worker', async () => {
+  const { workers, host, loader } = startLoad()
+  expect(loader.loadFile('/models/other.vkt')).toBe(false)
+  await workers.deliverAll()
+  const steps = host.heard.filter((step) => step !== 'propertyDbLoaded')
+  expect(steps).toEqual(['5 %', 'success', 'vktLoaded', '33 %', '67 %', '100 %', 'textures', 'complete'])
+  expect(host.heard).toContain('propertyDbLoaded')
+  expect(workers.alive).toBe(1)
+  const [model] = host.loaded
+  expect(Array.from(model.getFragmentList().geomids)).toEqual([
+    expect.any(Number),
+    expect.any(Number),
+    expect.any(Number),
+  ])
+  expect(model.getGeomScenes().length).toBeGreaterThan(1)
+  loader.dtor()
+  expect(workers.alive).toBe(0)
+})
+
+test('with a pack missing the model stays, with a hole and one error', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { workers, host } = startLoad(/\/1[^/]*\.pf$|pack.*1/)
+  await workers.deliverAll()
+  expect(host.heard.slice(-2)).toEqual(['complete', 'error 5'])
+  expect(host.heard.filter((step) => step.startsWith('error'))).toHaveLength(1)
+  expect(Array.from(host.loaded[0].getFragmentList().geomids).filter((id) => id > 0)).toHaveLength(2)
+})
+
+test('a missing package fails once and leaves no worker', async () => {
+  const { workers, host } = startLoad(/tiny/)
+  await workers.deliverAll()
+  expect([host.heard, workers.alive]).toEqual([['error 5'], 0])
+})
+
+test('released after any message, a load is never heard again', async () => {
+  const messages = await startLoad().workers.deliverAll()
+  expect(messages).toBeGreaterThan(10)
+  for (let count = 0; count <= messages; count++) {
+    const { workers, host, loader } = startLoad()
+    for (let i = 0; i < count; i++) await workers.deliver()
+    loader.dtor()
+    loader.dtor()
+    const heard = host.heard.length
+    await workers.deliverAll()
+    expect([workers.alive, host.heard.slice(heard)]).toEqual([0, []])
+  }
+})
+
+test('property questions wait for the database, and fail with it', async () => {
+  const answers: unknown[] = []
+  const ask = (model: RenderModel) =>
+    model.getProperties(
+      2,
+      (result) => answers.push(result?.name),
+      (error) => answers.push(error),
+    )
+  for (const missing of [undefined, /objects_/]) {
+    const { workers, host, loader } = startLoad(missing)
+    host.api.addEventListener('vktLoaded', ({ model }: { type: string; model?: RenderModel }) => ask(model!))
+    await workers.deliverAll()
+    ask(host.loaded[0])
+    await workers.deliverAll()
+    loader.dtor()
+    ask(host.loaded[0])
+  }
+  const released = { code: 1, msg: 'Failed to load properties' }
+  expect(answers).toEqual(['Wall', 'Wall', released, expect.anything(), expect.anything(), released])
+})
