@@ -1,5 +1,6 @@
 import 'vant/es/cell/index.css'
 import 'vant/es/field/index.css'
+import './prompt.css'
 import { Field } from 'vant'
 import { h, ref } from 'vue'
 import { openDialog, type Question } from './dialogs'
