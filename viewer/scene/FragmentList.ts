@@ -1,5 +1,5 @@
 import { Box3, type BufferGeometry, Matrix4, Mesh, type Quaternion, type Vector3 } from '../foundation/three'
-import { MESH_HIDE, MESH_HIGHLIGHTED, MESH_ISLINE, MESH_MOVED, MESH_VISIBLE } from './flags'
+import { MESH_HIDE, MESH_HIGHLIGHTED, MESH_ISLINE, MESH_LOADED, MESH_MOVED, MESH_VISIBLE } from './flags'
 import { AnimationTable, readBox, readTransform, TRANSFORM_SIZE, writeTransform } from './fragmentTransforms'
 import type { GeometryList, GeometryReleaser } from './GeometryList'
 import type { JovBufferGeometry } from './JovBufferGeometry'
@@ -84,7 +84,7 @@ export class FragmentList {
     this.geomids[fragId] = geometry.vktid
     this.setMaterial(fragId, material)
     const kept = fragId < this.fragments.length ? this.vizflags[fragId] & KEPT : MESH_VISIBLE
-    this.vizflags[fragId] = kept | (isLine ? MESH_ISLINE : 0)
+    this.vizflags[fragId] = kept | MESH_LOADED | (isLine ? MESH_ISLINE : 0)
     this.flagsVersion++
     if (updateFragmentData && meshInfo.matrix) this.place(fragId, geometry, meshInfo.matrix)
   }

@@ -46,7 +46,7 @@ export class ModelIteratorBVH {
     { prioritize_screen_size = true }: BvhIteratorOptions = {},
   ) {
     this.byScreenSize = prioritize_screen_size
-    this.waiting = new NodeQueue(nodes.nodeCount + 1)
+    this.waiting = new NodeQueue(nodes.nodeCount)
     this.contents = new Uint8Array(nodes.nodeCount)
     this.batches = Array.from({ length: nodes.nodeCount }, (_, node) => this.makeBatch(node, primitives))
   }
@@ -73,10 +73,13 @@ export class ModelIteratorBVH {
       const node = waiting.pop()
       if (this.wanted !== 0 && (this.contents[node] & this.wanted) === 0) continue
       if (frustum.intersectsBoxAt(nodes.nodesF32, node * nodes.node_stride) === OUTSIDE) continue
-      if (nodes.getLeftChild(node) !== -1) this.pushChildren(node)
+      const area = waiting.areaOf(node)
+      const isLeaf = nodes.getLeftChild(node) === -1
+      if (!isLeaf) this.pushChildren(node)
       const batch = this.batches[node]
       if (!batch) continue
-      batch.renderImportance = frustum.projectedArea(batch.boundingBox)
+      // A leaf's own box is that of its node, whose share of the screen is known.
+      batch.renderImportance = isLeaf && area > 0 ? area : frustum.projectedArea(batch.boundingBox)
       return batch
     }
   }

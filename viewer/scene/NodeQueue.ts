@@ -3,16 +3,17 @@
  * queue of equal areas is a plain stack.
  */
 export class NodeQueue {
-  private readonly nodes: Int32Array
+  length = 0
+  /** A heap: no node comes before the one at half its place. */
+  private readonly heap: Int32Array
   private readonly areas: Float32Array
   private readonly turns: Int32Array
   private turn = 0
-  length = 0
 
-  constructor(capacity: number) {
-    this.nodes = new Int32Array(capacity)
-    this.areas = new Float32Array(capacity)
-    this.turns = new Int32Array(capacity)
+  constructor(nodeCount: number) {
+    this.heap = new Int32Array(nodeCount)
+    this.areas = new Float32Array(nodeCount)
+    this.turns = new Int32Array(nodeCount)
   }
 
   clear(): void {
@@ -20,49 +21,42 @@ export class NodeQueue {
     this.turn = 0
   }
 
+  /** As it was given when the node was queued. */
+  areaOf(node: number): number {
+    return this.areas[node]
+  }
+
   push(node: number, area: number): void {
+    const { heap } = this
+    this.areas[node] = area
+    this.turns[node] = this.turn++
     let at = this.length++
-    this.nodes[at] = node
-    this.areas[at] = area
-    this.turns[at] = this.turn++
     while (at > 0) {
       const parent = (at - 1) >> 1
-      if (!this.comesBefore(at, parent)) return
-      this.swap(at, parent)
+      if (!this.comesBefore(node, heap[parent])) break
+      heap[at] = heap[parent]
       at = parent
     }
+    heap[at] = node
   }
 
   pop(): number {
-    const first = this.nodes[0]
-    this.length--
-    this.swap(0, this.length)
+    const { heap } = this
+    const first = heap[0]
+    const last = heap[--this.length]
     let at = 0
-    for (;;) {
-      const left = 2 * at + 1
-      if (left >= this.length) return first
-      const right = left + 1
-      const next = right < this.length && this.comesBefore(right, left) ? right : left
-      if (!this.comesBefore(next, at)) return first
-      this.swap(next, at)
+    for (let next = 1; next < this.length; next = 2 * at + 1) {
+      if (next + 1 < this.length && this.comesBefore(heap[next + 1], heap[next])) next++
+      if (!this.comesBefore(heap[next], last)) break
+      heap[at] = heap[next]
       at = next
     }
+    heap[at] = last
+    return first
   }
 
   private comesBefore(a: number, b: number): boolean {
     const order = this.areas[a] - this.areas[b]
     return order > 0 || (order === 0 && this.turns[a] > this.turns[b])
-  }
-
-  private swap(a: number, b: number): void {
-    const node = this.nodes[a]
-    const area = this.areas[a]
-    const turn = this.turns[a]
-    this.nodes[a] = this.nodes[b]
-    this.areas[a] = this.areas[b]
-    this.turns[a] = this.turns[b]
-    this.nodes[b] = node
-    this.areas[b] = area
-    this.turns[b] = turn
   }
 }

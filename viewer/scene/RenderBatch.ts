@@ -5,17 +5,23 @@ import { CONTAINS, type FrustumIntersector, OUTSIDE } from './FrustumIntersector
 import {
   MESH_HIDE,
   MESH_HIGHLIGHTED,
+  MESH_LOADED,
   MESH_MOVED,
   MESH_RENDERFLAG,
   MESH_VISIBLE,
   RENDER_HIDDEN,
   RENDER_HIGHLIGHTED,
+  RENDER_NORMAL,
 } from './flags'
 import type { PickRay } from './PickRay'
 import { type RayHit, VBIntersector } from './VBIntersector'
 
-/** Flags that decide whether a fragment is drawn in the normal pass. */
-const DISPLAY = MESH_VISIBLE | MESH_HIGHLIGHTED | MESH_HIDE
+/** For each pass, the flags that matter and what they must be for a fragment to be drawn. */
+const PASSES: Record<number, { mask: number; wanted: number }> = {
+  [RENDER_NORMAL]: { mask: MESH_VISIBLE | MESH_HIGHLIGHTED | MESH_HIDE, wanted: MESH_VISIBLE },
+  [RENDER_HIGHLIGHTED]: { mask: MESH_HIGHLIGHTED, wanted: MESH_HIGHLIGHTED },
+  [RENDER_HIDDEN]: { mask: MESH_VISIBLE, wanted: 0 },
+}
 
 // Refilled for every fragment of every batch: batch operations must not start each other.
 const worldBox = new Box3()
@@ -80,12 +86,13 @@ export class RenderBatch {
     flagMask = 0,
     includeEmpty = false,
   ): void {
-    const { vizflags, geomids } = this.frags
+    const { vizflags } = this.frags
     const order = this.getIndices()
     for (let i = this.start; i < this.lastItem; i++) {
       const fragId = order[i]
-      if (!includeEmpty && geomids[fragId] <= 0) continue
-      if (flagMask === 0 || (vizflags[fragId] & flagMask) !== 0) callback(fragId, i - this.start)
+      const flags = vizflags[fragId]
+      if (!includeEmpty && (flags & MESH_LOADED) === 0) continue
+      if (flagMask === 0 || (flags & flagMask) !== 0) callback(fragId, i - this.start)
     }
   }
 
@@ -103,30 +110,24 @@ export class RenderBatch {
     )
     if (place === OUTSIDE) return true
 
-    const { vizflags, geomids, boxes } = this.frags
+    const { vizflags } = this.frags
     const order = this.getIndices()
+    const { mask, wanted } = PASSES[drawMode] ?? PASSES[RENDER_NORMAL]
+    const end = this.lastItem
     let allHidden = true
-    for (let i = this.start; i < this.lastItem; i++) {
+    for (let i = this.start; i < end; i++) {
       const fragId = order[i]
-      if (geomids[fragId] <= 0) {
+      const flags = vizflags[fragId] & ~MESH_RENDERFLAG
+      if ((flags & MESH_LOADED) === 0) {
         onMissing?.(fragId)
         continue
       }
-      const flags = vizflags[fragId] & ~MESH_RENDERFLAG
-      const isDrawn =
-        drawMode === RENDER_HIDDEN
-          ? (flags & MESH_VISIBLE) === 0
-          : drawMode === RENDER_HIGHLIGHTED
-            ? (flags & MESH_HIGHLIGHTED) !== 0
-            : (flags & DISPLAY) === MESH_VISIBLE
-      const isSeen =
-        isDrawn &&
-        (place === CONTAINS ||
-          ((flags & MESH_MOVED) === 0
-            ? frustum.intersectsBoxAt(boxes, fragId * 6)
-            : frustum.intersectsBox(this.boxOf(fragId))) !== OUTSIDE)
-      vizflags[fragId] = isSeen ? flags | MESH_RENDERFLAG : flags
-      if (isSeen) allHidden = false
+      if ((flags & mask) === wanted && (place === CONTAINS || this.isInView(fragId, frustum))) {
+        vizflags[fragId] = flags | MESH_RENDERFLAG
+        allHidden = false
+      } else {
+        vizflags[fragId] = flags
+      }
     }
     return allHidden
   }
@@ -146,13 +147,13 @@ export class RenderBatch {
    * general one here.
    */
   sortByDepth(frustum: FrustumIntersector): void {
-    const { geomids, boxes, vizflags } = this.frags
+    const { boxes, vizflags } = this.frags
     const order = this.getIndices().subarray(this.start, this.start + this.count)
     this.depths ??= new Float32Array(this.count)
     const { depths } = this
     for (let i = 0; i < order.length; i++) {
       const fragId = order[i]
-      if (geomids[fragId] <= 0) depths[i] = -Infinity
+      if ((vizflags[fragId] & MESH_LOADED) === 0) depths[i] = -Infinity
       else if ((vizflags[fragId] & MESH_MOVED) === 0) depths[i] = frustum.estimateDepthAt(boxes, fragId * 6)
       else depths[i] = frustum.estimateDepth(this.boxOf(fragId))
     }
@@ -183,13 +184,14 @@ export class RenderBatch {
    * what arrives outside the box would never be drawn.
    */
   calculateBounds(countMissing = false): void {
-    const { vizflags, geomids, boxes, fragments } = this.frags
+    const { vizflags, boxes, fragments } = this.frags
     const order = this.getIndices()
     clearBox(visibleBox, 0)
     clearBox(hiddenBox, 0)
     for (let i = this.start; i < this.lastItem; i++) {
       const fragId = order[i]
-      if (geomids[fragId] <= 0 && !(countMissing && fragId < fragments.length)) continue
+      const isMissing = (vizflags[fragId] & MESH_LOADED) === 0
+      if (isMissing && !(countMissing && fragId < fragments.length)) continue
       const target = (vizflags[fragId] & MESH_VISIBLE) !== 0 ? visibleBox : hiddenBox
       if ((vizflags[fragId] & MESH_MOVED) === 0) addBox(target, 0, boxes, fragId * 6)
       else addBox(target, 0, flatten(this.boxOf(fragId)), 0)
@@ -209,6 +211,15 @@ export class RenderBatch {
       const mesh = this.frags.getVizmesh(fragId)
       if (mesh) VBIntersector.rayCast(mesh, ray, hits)
     }, MESH_VISIBLE)
+  }
+
+  private isInView(fragId: number, frustum: FrustumIntersector): boolean {
+    const { vizflags, boxes } = this.frags
+    const place =
+      (vizflags[fragId] & MESH_MOVED) === 0
+        ? frustum.intersectsBoxAt(boxes, fragId * 6)
+        : frustum.intersectsBox(this.boxOf(fragId))
+    return place !== OUTSIDE
   }
 
   private boxOf(fragId: number): Box3 {

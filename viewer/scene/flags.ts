@@ -6,6 +6,8 @@ export const MESH_HIDE = 4
 export const MESH_ISLINE = 8
 /** Has an animation transform. */
 export const MESH_MOVED = 0x10
+/** Has its geometry. */
+export const MESH_LOADED = 0x40
 /** To be drawn in the current pass. */
 export const MESH_RENDERFLAG = 0x80
 
