@@ -1,4 +1,7 @@
 import { createInitializer } from './core/Initializer'
+import { FileLoaderManager } from './foundation/FileLoaderManager'
+import { VktLoader } from './loading/VktLoader'
+import { initWorkerScript } from './loading/workerFactory'
 
 /** The public module. Loaders and extensions are registered here, by plain calls. */
 
@@ -21,4 +24,6 @@ export { ErrorCodes } from './shared/errorCodes'
 export * from './shared/eventNames'
 export { KeyCode } from './shared/keyCodes'
 
-export const Initializer = createInitializer()
+FileLoaderManager.registerFileLoader('vkt', ['vkt'], VktLoader)
+
+export const Initializer = createInitializer({ prefetchWorkerScript: () => initWorkerScript() })

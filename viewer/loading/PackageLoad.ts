@@ -1,3 +1,4 @@
+import type { LoadErrorCallback } from '../foundation/FileLoader'
 import { fetchSettings } from '../foundation/pageRequests'
 import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
@@ -14,7 +15,7 @@ import type { Manifest, Package } from '../shared/modelPackage'
 import { NodeArray } from '../shared/NodeArray'
 import type { LoadPackageRequest, MeshMessage, WorkerReply } from '../shared/protocol'
 import type { LoaderHost } from './LoaderHost'
-import type { LoadFailureCallback, LoadOptions, LoadSuccess } from './LoadOptions'
+import type { LoadOptions, LoadSuccess } from './LoadOptions'
 import { repaintWhenGrown, takeMesh, traceUnused } from './meshIntake'
 import { handOverAssets } from './nativeHost'
 import { type PackError, PackPool } from './PackPool'
@@ -31,7 +32,7 @@ export interface LoadOrder {
   interceptManifest?: (manifest: Manifest) => void
   loader: { dtor(): void }
   onSuccess?: LoadSuccess
-  onError?: LoadFailureCallback
+  onError?: LoadErrorCallback
 }
 
 /**

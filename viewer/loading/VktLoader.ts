@@ -1,19 +1,19 @@
+import { FileLoader, type LoadErrorCallback } from '../foundation/FileLoader'
 import { stderr } from '../foundation/stderr'
 import { basePath } from '../shared/basePath'
 import type { Manifest } from '../shared/modelPackage'
 import type { LoaderHost } from './LoaderHost'
-import type { LoadFailureCallback, LoadOptions, LoadSuccess } from './LoadOptions'
+import type { LoadOptions, LoadSuccess } from './LoadOptions'
 import { PackageLoad } from './PackageLoad'
 
 /** Loads a 3D package into the viewer, one at a time. */
-export class VktLoader {
+export class VktLoader extends FileLoader {
   /** Name of the model at the viewing service, or its path. */
   vktUrn = ''
   /** An integrator's hook: sees the manifest first and may change it. */
   declare interceptManifest?: (manifest: Manifest) => void
+  declare readonly viewer: LoaderHost
   private load: PackageLoad | undefined
-
-  constructor(readonly viewer3DImpl: LoaderHost) {}
 
   /** Milliseconds spent on the package and on its geometry. */
   get loadTime(): number {
@@ -21,22 +21,22 @@ export class VktLoader {
   }
 
   /** Answers false while a load is under way. Otherwise one of the two callbacks follows, never at once. */
-  loadFile(
+  override loadFile(
     path: string,
     options: LoadOptions = {},
     onSuccess?: LoadSuccess,
-    onError?: LoadFailureCallback,
+    onError?: LoadErrorCallback,
   ): boolean {
     if (this.load?.isRunning) {
       console.log('Loading of VKT already in progress. Ignoring new request.')
       return false
     }
     this.dtor()
-    const shown = this.viewer3DImpl.model
+    const shown = this.viewer.model
     if (shown && !options.globalOffset) options.globalOffset = shown.getData().globalOffset
     const address = path.includes('urn:') ? decode(path) : path
     this.vktUrn = urnOf(address)
-    this.load = new PackageLoad(this.viewer3DImpl, {
+    this.load = new PackageLoad(this.viewer, {
       path: address,
       basePath: basePath(address),
       urn: this.vktUrn,
@@ -51,7 +51,7 @@ export class VktLoader {
   }
 
   /** Ends everything that the load has started. Nothing is heard of it afterwards. May run twice. */
-  dtor(): void {
+  override dtor(): void {
     this.load?.release()
     this.load = undefined
   }
