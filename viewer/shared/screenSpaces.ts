@@ -23,3 +23,24 @@ export interface ViewportPoint {
   y: number
   readonly space?: 'viewport'
 }
+
+export interface CanvasSize {
+  width: number
+  height: number
+}
+
+export function canvasToUnit(point: CanvasPoint, size: CanvasSize): UnitPoint {
+  return { x: point.x / size.width, y: point.y / size.height }
+}
+
+export function unitToCanvas(point: UnitPoint, size: CanvasSize): CanvasPoint {
+  return { x: point.x * size.width, y: point.y * size.height }
+}
+
+export function unitToViewport(point: UnitPoint): ViewportPoint {
+  return { x: 2 * point.x - 1, y: 1 - 2 * point.y }
+}
+
+export function viewportToUnit(point: ViewportPoint): UnitPoint {
+  return { x: (point.x + 1) / 2, y: (1 - point.y) / 2 }
+}

@@ -1,0 +1,21 @@
+import { type Box3, Sphere, Vector3 } from '../foundation/three'
+import { halfHeight, MAX_FOV } from './lens'
+
+export interface Placement {
+  position: Vector3
+  target: Vector3
+}
+
+/**
+ * Steps back from the box along the line of sight until its bounding sphere fills the view.
+ * `fov` in degrees, `aspect` is width / height of the screen.
+ */
+export function fitBox(from: Placement, fov: number, box: Box3, aspect: number, is2D: boolean): Placement {
+  const { center, radius } = box.getBoundingSphere(new Sphere())
+  // A wide angle sees the front of the sphere larger than its middle.
+  const widening = is2D ? 1 : Math.max(1, 0.9 + (fov / MAX_FOV) * 0.5)
+  const distance = ((radius || 1) * widening) / halfHeight(fov) / Math.min(1, aspect)
+  const back = new Vector3().subVectors(from.position, from.target)
+  if (back.lengthSq() === 0) back.set(0, 0, 1)
+  return { position: back.setLength(distance).add(center), target: center }
+}
