@@ -31,6 +31,9 @@ export const deployment = {
     key: stages('ANALYTICS_KEY'),
     server: stages('ANALYTICS_SERVER'),
   },
+  /** Help pages about WebGL and about file formats. */
+  webGLHelp: setting('WEBGL_HELP'),
+  formatsHelp: setting('FORMATS_HELP'),
   demoDocument: setting('DEMO_DOCUMENT'),
 }
 

@@ -1,0 +1,99 @@
+import { deployment } from '../foundation/deployment'
+import { translate } from '../foundation/i18n'
+import { runtime } from '../foundation/runtime'
+import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
+import type { ErrorView, ShownError } from './ErrorView'
+import { ERROR_TEXTS, FORMATS_HELP, WEBGL_HELP } from './errorTexts'
+import { type ErrorArguments, parseErrorString } from './parseErrorString'
+import { plainErrorView } from './plainErrorView'
+
+/** A number of the table, or the key of a text. */
+export type ReportedCode = ErrorCode | string
+/** A text, or a text and the values for its numbered places. */
+export type ErrorMessage = string | [text: string, ...values: ErrorArguments]
+
+export interface ReportedError {
+  code?: ReportedCode
+  message?: ErrorMessage
+  /** "warning" changes the title. */
+  type?: string
+}
+
+type Report = { container: HTMLElement } & ({ error: ReportedError } | { errors: ReportedError[] })
+
+let lastReport: Report | undefined
+let view: ErrorView = plainErrorView
+
+/** Tells the user of errors, in the user's language. */
+export const ErrorHandler = {
+  /** The floors above bring a better way to show errors. */
+  useView(errorView: ErrorView): void {
+    view = errorView
+  },
+
+  getErrorCode(status: number): ErrorCode {
+    if (status === 401 || status === 403) return ErrorCodes.NETWORK_ACCESS_DENIED
+    if (status === 404) return ErrorCodes.NETWORK_FILE_NOT_FOUND
+    return status >= 500 ? ErrorCodes.NETWORK_SERVER_ERROR : ErrorCodes.NETWORK_UNHANDLED_RESPONSE_CODE
+  },
+
+  reportError(
+    container: HTMLElement,
+    code?: ReportedCode,
+    message?: ErrorMessage,
+    httpStatusCode?: number,
+    httpStatusText?: string,
+    type?: string,
+  ): void {
+    lastReport = undefined
+    if (!code) return
+    runtime.logger?.log({ category: 'error', code, message, httpStatusCode, httpStatusText }, true)
+    lastReport = { container, error: { code, message, type } }
+    const known = ERROR_TEXTS.get(code)
+    const shown = known
+      ? parseErrorString(translate(known.key, { defaultValue: known.text }), [], resolveHelp)
+      : describe({ code, message, type }, translate('header-warning'))
+    view.show(container, known?.img ?? 'img-unsupported', shown)
+  },
+
+  reportErrors(container: HTMLElement, errors?: ReportedError[]): void {
+    lastReport = undefined
+    if (!errors) return
+    lastReport = { container, errors }
+    const title = translate('header-warning', { defaultValue: 'Warning' })
+    const told = errors.filter(({ code }) => code)
+    for (const { code, message } of told) runtime.logger?.log({ category: 'error', code, message }, true)
+    const shown = told.map((error) => describe({ ...error, type: errors[0].type }, title))
+    if (shown.length > 0) view.show(container, 'img-unsupported', shown)
+  },
+
+  /** Shows the last error again after a change of language. */
+  localize(): void {
+    if (!view.dismiss() || !lastReport) return
+    const { container } = lastReport
+    if ('errors' in lastReport) {
+      ErrorHandler.reportErrors(container, lastReport.errors)
+      return
+    }
+    const { code, message, type } = lastReport.error
+    ErrorHandler.reportError(container, code, message, undefined, undefined, type)
+  },
+
+  /** A viewer that ends leaves no trace of its page. */
+  forget(container: HTMLElement): void {
+    if (lastReport?.container === container) lastReport = undefined
+  },
+}
+
+/** An error of the caller's own: its code is the key of a text, its message stands in for a missing one. */
+function describe({ code, message = '', type }: ReportedError, warningTitle: string): ShownError {
+  const [text, ...values] = typeof message === 'string' ? [message] : message
+  const own = translate(String(code), { defaultValue: '' })
+  const shown = own ? parseErrorString(own, values) : { title: '', message: text, hints: [] }
+  return { ...shown, title: shown.title || (type === 'warning' ? warningTitle : '') }
+}
+
+function resolveHelp(address: string): string | undefined {
+  if (address === WEBGL_HELP) return runtime.WEBGL_HELP_LINK || deployment.webGLHelp
+  return address === FORMATS_HELP ? deployment.formatsHelp : address
+}

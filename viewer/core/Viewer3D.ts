@@ -1,0 +1,2 @@
+import { ExtensionMixin } from './ExtensionMixin'
+export abstract class Viewer3D extends ExtensionMixin {}

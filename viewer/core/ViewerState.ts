@@ -1,0 +1,1 @@
+export type ViewerStateRecord = Record<string, unknown>

@@ -1,0 +1,58 @@
+import { translate } from '../foundation/i18n'
+import type { ErrorView, Hint } from './ErrorView'
+import './viewer.css'
+
+const open: HTMLElement[] = []
+
+/** An error without decoration: a box in the viewer's container with a button that closes it. */
+export const plainErrorView: ErrorView = {
+  show(container, imageClass, error) {
+    const box = element('div', `kelv-plain-error ${imageClass}`)
+    box.setAttribute('role', 'alert')
+    for (const { title, message, hints } of [error].flat()) {
+      box.append(element('h1', '', title.trim()), element('p', '', message.trim()), list(hints))
+    }
+    const button = element('button', '', translate('OK'))
+    button.onclick = () => close(box)
+    box.append(button)
+    container.append(box)
+    open.push(box)
+  },
+
+  dismiss() {
+    const newest = open.at(-1)
+    if (newest) close(newest)
+    return newest !== undefined
+  },
+}
+
+function close(box: HTMLElement): void {
+  box.remove()
+  open.splice(open.indexOf(box), 1)
+}
+
+function list(hints: Hint[]): HTMLElement {
+  const items = hints.map((hint) => {
+    const item = element('li')
+    item.append(...hint.map((piece) => (typeof piece === 'string' ? piece : link(piece))))
+    return item
+  })
+  const all = element('ul')
+  all.append(...items)
+  return all
+}
+
+function link({ text, href }: { text: string; href: string }): HTMLElement {
+  const anchor = element('a', '', text) as HTMLAnchorElement
+  anchor.href = href
+  anchor.target = '_blank'
+  anchor.rel = 'noopener'
+  return anchor
+}
+
+function element(name: string, className = '', text = ''): HTMLElement {
+  const made = document.createElement(name)
+  if (className) made.className = className
+  made.textContent = text
+  return made
+}
