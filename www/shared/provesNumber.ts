@@ -1,0 +1,21 @@
+import { showAlert } from './dialogs'
+import { type SmsFailure, verifySmsCode } from './sms'
+
+/**
+ * Whether an SMS code proves that the user owns a number. A wrong code is told here; a service that can't answer is
+ * left to `failed`.
+ */
+export async function provesNumber(
+  mobile: string,
+  code: string,
+  failed?: (failure: SmsFailure) => Promise<void>,
+): Promise<boolean> {
+  try {
+    const { msg } = await verifySmsCode(mobile, code)
+    if (msg !== 'ok') await showAlert('验证码有误')
+    return msg === 'ok'
+  } catch (failure) {
+    await failed?.(failure as SmsFailure)
+    return false
+  }
+}
