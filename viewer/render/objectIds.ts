@@ -1,0 +1,47 @@
+/** Object ids as the id target holds them: three bytes, red the lowest. White, where nothing was drawn, is -1. */
+
+/** The id in an RGBA pixel that begins at an index. */
+export function idFromPixel(pixels: Uint8Array, at: number): number {
+  return ((pixels[at] | (pixels[at + 1] << 8) | (pixels[at + 2] << 16)) << 8) >> 8
+}
+
+/** The first object among pixels, else what the last of them holds: 0 without an id, -1 for the background. */
+export function firstId(pixels: Uint8Array): number {
+  let id = -1
+  for (let at = 0; at < pixels.length; at += 4) {
+    id = idFromPixel(pixels, at)
+    if (id >= 0) return id
+  }
+  return id
+}
+
+/** Channels from 0 to 1, as a shader compares them. */
+export function idAsColor(id: number): [number, number, number] {
+  const bits = Math.max(id, 0)
+  return [(bits & 255) / 255, ((bits >> 8) & 255) / 255, ((bits >> 16) & 255) / 255]
+}
+
+export interface PixelBlock {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/**
+ * The part of a square of `size` pixels around a viewport point that lies on a target; none when it lies beside it.
+ */
+export function blockAround(
+  vpx: number,
+  vpy: number,
+  size: number,
+  target: { width: number; height: number },
+): PixelBlock | null {
+  const left = Math.floor((vpx + 1) * 0.5 * target.width - (size - 1) * 0.5)
+  const bottom = Math.floor((vpy + 1) * 0.5 * target.height - (size - 1) * 0.5)
+  const x = Math.max(left, 0)
+  const y = Math.max(bottom, 0)
+  const width = Math.min(left + size, target.width) - x
+  const height = Math.min(bottom + size, target.height) - y
+  return width > 0 && height > 0 ? { x, y, width, height } : null
+}
