@@ -1,0 +1,58 @@
+import { BufferGeometry, Line, Vector3 } from '../../foundation/three'
+import { Animation, stepKey } from './Animation'
+import type { KeyField, PreparedKey } from './animationDocument'
+import { dashedLineMaterial } from './dashedLineMaterial'
+import { blend } from './MeshAnimation'
+
+const OVERLAY = 'polyline'
+
+/** A dashed line over the model. Its ends glide from key to key, the points between them jump halfway. */
+export class PolylineAnimation extends Animation {
+  protected readonly keyTypes = ['points', 'vis'] as const
+  private line: Line | null = null
+
+  override stop(): void {
+    super.stop()
+    this.removeLine()
+  }
+
+  createPolyline(points: Vector3[]): Line {
+    const line = new Line(new BufferGeometry().setFromPoints(points), dashedLineMaterial())
+    line.computeLineDistances()
+    this.viewer.createOverlayScene(OVERLAY)
+    this.viewer.addOverlay(OVERLAY, line)
+    return line
+  }
+
+  protected applyField(
+    field: KeyField,
+    from: PreparedKey,
+    to: PreparedKey,
+    share: number,
+    time: number,
+  ): void {
+    if (field === 'points') this.redraw(from.points ?? [], to.points ?? [], share)
+    else if (stepKey(from, to, time).vis !== 1) this.removeLine()
+  }
+
+  protected override waitsForStart(): boolean {
+    this.removeLine()
+    return true
+  }
+
+  private redraw(from: number[][], to: number[][], share: number): void {
+    const points = (share < 0.5 ? from : to).map((point) => new Vector3().fromArray(point))
+    this.removeLine()
+    if (points.length === 0 || from.length === 0 || to.length === 0) return
+    blend(points[0], from[0], to[0], share)
+    if (points.length > 1) blend(points[points.length - 1], from.at(-1), to.at(-1), share)
+    this.line = this.createPolyline(points)
+  }
+
+  private removeLine(): void {
+    if (!this.line) return
+    this.viewer.removeOverlay(OVERLAY, this.line)
+    this.line.geometry.dispose()
+    this.line = null
+  }
+}
