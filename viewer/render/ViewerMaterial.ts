@@ -1,0 +1,77 @@
+import {
+  Color,
+  type ColorRepresentation,
+  Material,
+  type Texture,
+  type Vector2,
+  type Vector4,
+} from '../foundation/three'
+import type { SceneMaterial } from '../scene/SceneMaterial'
+import { assignUniforms, cloneValue, type Defines, type ShaderRecord, type UniformSet } from './ShaderRecord'
+
+/** A surface that is drawn over another one of the same geometry. */
+export interface Decal {
+  /** Channel of texture coordinates, from 0. */
+  uv: number
+  material: ViewerMaterial
+}
+
+/** A texture with the way a material reads it. */
+export interface MaterialMap extends Texture {
+  /** Does not repeat in that direction. */
+  clampS?: boolean
+  clampT?: boolean
+  /** 1 minus the texel counts. */
+  invert?: boolean
+}
+
+/** First values of a material's fields. */
+export type MaterialValues<Of> = {
+  [Field in keyof Of]?: Of[Field] extends Color ? ColorRepresentation : Of[Field]
+}
+
+const LIBRARY_FIELDS = new Set([...Object.keys(new Material()), '_listeners'])
+
+/**
+ * What the renderer draws with. After a change of maps, flags or defines set `needsUpdate`; colours, numbers,
+ * uniforms and cut planes are read for every picture.
+ */
+export abstract class ViewerMaterial extends Material implements SceneMaterial {
+  vktMatId?: string
+  /** Lit, exposed and tone-mapped as the renderer's `lighting` says. */
+  takesLighting = false
+  /** World space; what lies on the positive side of one is cut away. One list serves many materials. */
+  cutplanes: Vector4[] | null = null
+  /** Outputs wanted beside the colour, where the shader has them. */
+  mrtNormals = false
+  mrtIdBuffer = false
+  override defines: Defines = {}
+  decals: Decal[] | null = null
+  /** Drops what lies outside a clamped map, where others show the map's edge. */
+  isDecal = false
+  /** Draws the edges of the triangles. */
+  wireframe = false
+  /** Draws lines over the surface: their slope, and their distance in pixels. */
+  hatchParams: Vector2 | null = null
+  hatchTintColor = new Color(1, 1, 1)
+  hatchTintIntensity = 1
+
+  abstract readonly shader: ShaderRecord
+
+  /** Brings the shader's uniforms up to date, before they are sent. */
+  refreshUniforms(uniforms: UniformSet): void {
+    const { cutplanes, hatchParams, hatchTintColor, hatchTintIntensity } = this
+    assignUniforms(uniforms, { cutplanes, hatchParams, hatchTintColor, hatchTintIntensity })
+  }
+
+  /** Takes over every field, also those that higher floors add. Textures and lists stay shared. */
+  override copy(source: this): this {
+    super.copy(source)
+    for (const [name, value] of Object.entries(source)) {
+      if (LIBRARY_FIELDS.has(name)) continue
+      Object.assign(this, { [name]: Array.isArray(value) ? value : cloneValue(value) })
+    }
+    this.defines = { ...source.defines }
+    return this
+  }
+}
