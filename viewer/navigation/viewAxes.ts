@@ -60,10 +60,10 @@ export function worldFront(up: Vector3, into = new Vector3()): Vector3 {
   return into.crossVectors(up, worldRight(up, y)).normalize()
 }
 
-/** Turns an object at `from` so that its negative z axis points at the target. */
+/** Turns an object at `from` so that its negative z axis points at the target. No up, no turn. */
 export function orient(object: Object3D, target: Vector3, from: Vector3, up: Vector3): void {
   if (z.subVectors(target, from).lengthSq() === 0) z.set(0, 0, -1)
-  rightOfView(z, up, x)
+  if (rightOfView(z, up, x).lengthSq() === 0) return
   z.normalize().negate()
   object.quaternion.setFromRotationMatrix(basis.makeBasis(x, y.crossVectors(z, x), z))
 }

@@ -1,0 +1,90 @@
+import './cubeMenu.css'
+import { translate } from '../foundation/i18n'
+import { Vector2 } from '../foundation/three'
+
+/** Pixels, as in the style sheet. */
+const ROW = 25
+const SEPARATOR = 1
+const MIN_WIDTH = 256
+const CHARACTER = 7.4
+
+/** A rectangle on the page, in CSS pixels. */
+export interface PageBox {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** Tells whether a row's radio control is checked. */
+export type RowState = (() => boolean) | null
+
+/** The drop-down menu of the orientation cube. Its rows are only shown here; the cube finds the chosen one. */
+export class CubeMenu {
+  readonly size = new Vector2()
+  readonly #element = document.createElement('ul')
+  readonly #radios: { control: HTMLInputElement; isChecked: () => boolean }[] = []
+
+  /** Texts are keys of translation; null stands for a separator. */
+  constructor(texts: (string | null)[], enabled: boolean[], states: RowState[], container: HTMLElement) {
+    this.#element.className = 'dropDownMenu'
+    let rows = 0
+    texts.forEach((key, index) => {
+      const row = document.createElement('li')
+      if (key === null) row.className = 'dropDownMenuSeparator'
+      else {
+        row.id = `menuItem${rows++}`
+        this.#fillRow(row, key, enabled[index], states[index])
+      }
+      this.#element.append(row)
+    })
+    const longest = Math.max(...texts.map((key) => (key === null ? 0 : translate(key).length)))
+    this.#element.style.minWidth = `${Math.max(MIN_WIDTH, longest * CHARACTER)}px`
+    this.#moveTo(-400, 100)
+    container.append(this.#element)
+    this.size.set(this.#element.offsetWidth, rows * ROW + (texts.length - rows) * SEPARATOR)
+  }
+
+  /** Shows the menu at a place in the container. */
+  open(container: HTMLElement, place: Vector2): void {
+    container.append(this.#element)
+    for (const { control, isChecked } of this.#radios) control.checked = isChecked()
+    this.#moveTo(place.x, place.y)
+  }
+
+  close(): void {
+    this.#element.remove()
+  }
+
+  #fillRow(row: HTMLElement, key: string, isEnabled: boolean, isChecked: RowState): void {
+    let text = row
+    if (isChecked) {
+      const control = document.createElement('input')
+      control.type = 'radio'
+      control.className = 'dropDownMenuCheck'
+      text = document.createElement('label')
+      text.className = 'dropDownMenuCheckText'
+      row.className = 'dropDownMenuCheckbox'
+      row.append(control, text)
+      this.#radios.push({ control, isChecked })
+    } else {
+      row.className = isEnabled ? 'dropDownMenuItem' : 'dropDownMenuItemDisabled'
+    }
+    // On the text alone: a change of language replaces all that the element holds.
+    text.dataset.i18n = key
+    text.textContent = translate(key)
+  }
+
+  #moveTo(left: number, top: number): void {
+    this.#element.style.left = `${left}px`
+    this.#element.style.top = `${top}px`
+  }
+}
+
+/** Where the menu opens beside a click on the page, kept off the right and the lower edge of the canvas. */
+export function menuPlace(clickX: number, clickY: number, size: Vector2, canvas?: DOMRect): Vector2 {
+  const place = new Vector2(clickX + 1, clickY - 15)
+  if (canvas && place.x + size.x > canvas.right) place.x = clickX - size.x - 1
+  if (canvas && place.y + size.y > canvas.bottom) place.y = canvas.bottom - size.y
+  return place
+}
