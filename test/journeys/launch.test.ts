@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, enterProject, heard, openPhone, servers } from './phone'
+import { answer, enterProject, heard, openPhone, servers, swipe } from './phone'
 
 async function phoneOf(roleId: number): Promise<Page> {
   const phone = await openPhone()
@@ -58,6 +58,28 @@ test('a role opens what its gates allow', async () => {
   await answer(phone, '您没有权限访问此内容')
   await phone.getByRole('button', { name: '合同' }).tap()
   await phone.waitForURL('**/view/contract.html?type=%E5%90%88%E5%90%8C')
+})
+
+test('a swipe turns the panes, and on the banner only the banner', async () => {
+  const phone = await phoneOf(14)
+  await phone.goto('/slip.html?x=1')
+  const title = () => phone.locator('.van-nav-bar__title').innerText()
+  const picture = () => phone.locator('.flicking_con .on').getAttribute('aria-label')
+  await expect.poll(picture).toBe('第1张')
+  await swipe(phone, [300, 140], [60, 140])
+  await expect.poll(picture).toBe('第2张')
+  expect(await title()).toBe('首页')
+  await swipe(phone, [300, 400], [60, 400])
+  await expect.poll(title).toBe('通讯录')
+})
+
+test('a long swipe to the right leaves the about page', async () => {
+  const phone = await phoneOf(14)
+  await phone.getByRole('button', { name: '关于我们' }).tap()
+  await phone.getByText('版本：1.1.0').waitFor()
+  await swipe(phone, [40, 300], [140, 300])
+  await swipe(phone, [40, 300], [300, 310])
+  await phone.getByText('您好，').waitFor()
 })
 
 const ME = '/slip.html?x=4'

@@ -88,3 +88,20 @@ export async function pickPhotos(
   await phone.getByRole('button', { name: source }).tap()
   await (await chooser).setFiles(files)
 }
+
+/** Draws a finger over the page, from one point to the other in CSS pixels. */
+export async function swipe(phone: Page, from: [number, number], to: [number, number]): Promise<void> {
+  const session = await phone.context().newCDPSession(phone)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part?: number) =>
+    session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints:
+        part === undefined
+          ? []
+          : [{ x: from[0] + (to[0] - from[0]) * part, y: from[1] + (to[1] - from[1]) * part }],
+    })
+  await touch('touchStart', 0)
+  for (const part of [0.2, 0.4, 0.6, 0.8, 1]) await touch('touchMove', part)
+  await touch('touchEnd')
+  await session.detach()
+}
