@@ -1,7 +1,12 @@
 import type { ShaderRecord } from './ShaderRecord'
+import { DashedShader, GlimmetBasicShader, GlimmetPhongShader } from './shaders/sceneShaders'
 
-/** Shaders that materials know by name: "glimmet_phong", "glimmet_basic", "dashed". */
-const shaders = new Map<string, ShaderRecord>()
+/** Shaders that materials know by name. */
+const shaders = new Map<string, ShaderRecord>([
+  ['glimmet_phong', GlimmetPhongShader],
+  ['glimmet_basic', GlimmetBasicShader],
+  ['dashed', DashedShader],
+])
 
 export function registerShader(name: string, shader: ShaderRecord): void {
   shaders.set(name, shader)

@@ -4,13 +4,10 @@ uniform float opacity;
 #ifdef USE_MAP
 uniform sampler2D map;
 #endif
-#ifdef USE_SPECULARMAP
-uniform sampler2D specularMap;
-#endif
 #ifdef USE_ALPHAMAP
 uniform sampler2D alphaMap;
 #endif
-#if defined(USE_MAP) || defined(USE_SPECULARMAP) || defined(USE_ALPHAMAP)
+#if defined(USE_MAP) || defined(USE_ALPHAMAP)
 varying vec2 vUv;
 #endif
 #ifdef USE_COLOR
@@ -18,12 +15,6 @@ varying vec3 vColor;
 #endif
 #if NUM_CUTPLANES > 0
 varying vec3 vWorldPosition;
-#endif
-#ifdef USE_ENVMAP
-uniform samplerCube envMap;
-uniform float reflectivity;
-varying vec3 vViewPosition;
-varying vec3 vNormal;
 #endif
 #ifdef DASHED
 uniform float dashSize;
@@ -57,17 +48,6 @@ void main() {
 #endif
 #ifdef ALPHATEST
   if (color.a < ALPHATEST) discard;
-#endif
-
-#ifdef USE_ENVMAP
-  vec3 mirrored = reflect(-normalize(vViewPosition), normalize(vNormal));
-  vec3 reflection = textureCube(envMap, (viewMatrixInverse * vec4(mirrored, 0.0)).xyz).rgb;
-#ifdef USE_SPECULARMAP
-  float strength = reflectivity * GET_SPECULARMAP(vUv).r;
-#else
-  float strength = reflectivity;
-#endif
-  color.rgb = mix(color.rgb, color.rgb * reflection, strength);
 #endif
 
   OUT_COLOR = color;

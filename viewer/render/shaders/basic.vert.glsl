@@ -1,4 +1,4 @@
-#if defined(USE_MAP) || defined(USE_SPECULARMAP) || defined(USE_ALPHAMAP)
+#if defined(USE_MAP) || defined(USE_ALPHAMAP)
 uniform vec4 offsetRepeat;
 varying vec2 vUv;
 #endif
@@ -8,13 +8,6 @@ varying vec3 vColor;
 #if NUM_CUTPLANES > 0
 varying vec3 vWorldPosition;
 #endif
-#ifdef USE_ENVMAP
-varying vec3 vViewPosition;
-varying vec3 vNormal;
-#ifdef UNPACK_NORMALS
-#include <packNormals>
-#endif
-#endif
 #ifdef DASHED
 attribute float lineDistance;
 uniform float scale;
@@ -22,7 +15,7 @@ varying float vLineDistance;
 #endif
 
 void main() {
-#if defined(USE_MAP) || defined(USE_SPECULARMAP) || defined(USE_ALPHAMAP)
+#if defined(USE_MAP) || defined(USE_ALPHAMAP)
   vUv = uv * offsetRepeat.zw + offsetRepeat.xy;
 #endif
 #ifdef USE_COLOR
@@ -34,11 +27,5 @@ void main() {
 #ifdef DASHED
   vLineDistance = scale * lineDistance;
 #endif
-  vec4 viewPosition = modelViewMatrix * vec4(position, 1.0);
-#ifdef USE_ENVMAP
-#include <objectNormal>
-  vNormal = normalMatrix * objectNormal;
-  vViewPosition = -viewPosition.xyz;
-#endif
-  gl_Position = projectionMatrix * viewPosition;
+  gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
 }

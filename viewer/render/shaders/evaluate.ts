@@ -1,4 +1,4 @@
-import { includeChunks } from './includeChunks'
+import { withChunks } from './chunks'
 
 type Vec4 = readonly number[]
 
@@ -41,7 +41,7 @@ export function evaluate(
 precision highp int;
 ${names}
 uniform highp sampler2D inputs;
-${includeChunks(declarations)}
+${withChunks(declarations)}
 void main() {
   vec4 v = texture2D(inputs, vec2(gl_FragCoord.x / ${width}.0, 0.5));
   OUT_COLOR = vec4(${expression});
