@@ -5,3 +5,4 @@ import { ColorManagement } from 'three'
 ColorManagement.enabled = false
 
 export * from 'three'
+export { DDSLoader } from 'three/examples/jsm/loaders/DDSLoader.js'

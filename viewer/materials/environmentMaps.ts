@@ -1,0 +1,133 @@
+import { stderr } from '../foundation/stderr'
+import {
+  CubeReflectionMapping,
+  CubeTexture,
+  DataTexture,
+  DDSLoader,
+  LinearFilter,
+  LinearMipmapLinearFilter,
+  RepeatWrapping,
+  RGBAFormat,
+  type Vector3,
+} from '../foundation/three'
+import type { EnvironmentCube } from '../render/LightingState'
+
+/** A cube that lights a model, on its way from a file to the renderer. */
+export interface EnvironmentMap extends EnvironmentCube {
+  /** Its texels are still encoded as in the file. */
+  LogLuv?: boolean
+  /** Made from the background's colours. */
+  isBgColor?: boolean
+}
+
+/** One side of a cube from a file; its largest level comes first, with four bytes a texel. */
+export interface CubeFace {
+  width: number
+  height: number
+  mipmaps: { width: number; height: number; data: Uint8Array }[]
+}
+
+export type Texel = [number, number, number, number]
+
+/** Square root of the brightest value that the renderer's encoding can hold. */
+const RGBM_RANGE = 16
+
+/** A cube that shows one colour above the horizon and another below. Colours run from 0 to 1. */
+export function CreateCubeMapFromColors(top: Vector3, bottom: Vector3): EnvironmentMap {
+  const [above, below] = [top, bottom].map((color) => [
+    ...color.toArray().map((c) => Math.trunc(255 * c)),
+    255,
+  ])
+  const face = (first: number[], second: number[]) =>
+    new DataTexture(Uint8Array.of(...first, ...first, ...second, ...second), 2, 2)
+  const side = face(below, above)
+  const map: EnvironmentMap = cubeTexture()
+  map.image = [side, side, face(above, above), face(below, below), side, side]
+  map.wrapS = RepeatWrapping
+  map.wrapT = RepeatWrapping
+  map.flipY = true
+  map.needsUpdate = true
+  return map
+}
+
+/** An empty cube, to be filled with six faces. */
+export function cubeTexture(): CubeTexture {
+  const map = new CubeTexture([], CubeReflectionMapping)
+  map.minFilter = LinearFilter
+  map.generateMipmaps = false
+  return map
+}
+
+/** Puts the faces of a DDS file into a cube. Throws when the file has no six faces of uncompressed texels. */
+export function fillFromFile(map: EnvironmentMap, file: ArrayBuffer): void {
+  const { mipmaps, mipmapCount, isCubemap, width, height, format } = new DDSLoader().parse(file, true)
+  if (!isCubemap || format !== RGBAFormat || mipmaps.length !== 6 * mipmapCount) {
+    throw new Error('The environment file holds no cube map of 32-bit texels.')
+  }
+  map.image = Array.from({ length: 6 }, (_, face) => ({
+    width,
+    height,
+    mipmaps: mipmaps.slice(face * mipmapCount, (face + 1) * mipmapCount),
+  }))
+  map.minFilter = mipmapCount > 1 ? LinearMipmapLinearFilter : LinearFilter
+  map.needsUpdate = true
+}
+
+/** Turns the texels of a file into those that shaders read, scaled by 2 to the exposure. */
+export function DecodeEnvMap(map: EnvironmentMap, exposure: number): void {
+  if (!map.LogLuv) {
+    stderr('Environment map expected to be in LogLuv format.')
+    return
+  }
+  const scale = 2 ** exposure
+  const texel: Texel = [0, 0, 0, 0]
+  for (const { mipmaps } of [map.image].flat() as CubeFace[]) {
+    for (const { data } of mipmaps) {
+      for (let at = 0; at < data.length; at += 4) {
+        // No colour has this chromaticity.
+        if (data[at + 1] === 0) {
+          data.fill(0, at, at + 4)
+          continue
+        }
+        for (let i = 0; i < 4; i++) texel[i] = data[at + i] / 255
+        RGBMEncode(LogLuvDecode(texel), scale)
+        for (let i = 0; i < 4; i++) data[at + i] = Math.round(255 * texel[i])
+      }
+    }
+  }
+  map.LogLuv = false
+  map.RGBM = true
+}
+
+/** Linear red, green and blue from the four channels of a file, in place. */
+export function LogLuvDecode(texel: Texel): Texel {
+  const [u, v, whole, fraction] = texel
+  const y = luminance(Math.round(255 * whole), Math.round(255 * fraction))
+  const w = y / v
+  const x = u * w
+  texel[0] = Math.max(0, 6.0014 * x - 1.332 * y + 0.3008 * w)
+  texel[1] = Math.max(0, -2.7008 * x + 3.1029 * y - 1.0882 * w)
+  texel[2] = Math.max(0, -1.7996 * x - 5.7721 * y + 5.6268 * w)
+  return texel
+}
+
+/** The four channels that shaders read, from linear red, green and blue, in place. */
+export function RGBMEncode(texel: Texel, scale: number): Texel {
+  let largest = 1e-6
+  for (let i = 0; i < 3; i++) {
+    texel[i] = Math.min(1, Math.sqrt(texel[i] * scale) / RGBM_RANGE)
+    largest = Math.max(largest, texel[i])
+  }
+  const multiplier = Math.ceil(255 * largest) / 255
+  for (let i = 0; i < 3; i++) texel[i] /= multiplier
+  texel[3] = multiplier
+  return texel
+}
+
+let luminances: Float64Array | undefined
+
+/** 2 to the half of what the two bytes hold, around 127. A table is many times faster than the power. */
+function luminance(whole: number, fraction: number): number {
+  luminances ??= Float64Array.from({ length: 65536 }, (_, i) => 2 ** (((i >> 8) + (i & 255) / 255 - 127) / 2))
+  return luminances[(whole << 8) | fraction]
+}
