@@ -74,10 +74,10 @@ export class EngineView {
     if (camera.pivot) this.pivot.copy(camera.pivot)
     this.dir.copy(this.center).sub(camera.position)
     this.setCameraUp(camera.up)
-    this.#aim()
     if (camera.worldup.distanceToSquared(this.sceneUpDirection) > NEW_WORLD_UP) {
       this.setWorldUpVector(camera.worldup)
     }
+    this.#aim()
     if (this.#setHomeDeferred && !this.navApi.getTransitionActive()) this.setCurrentViewAsHome(false)
     this.drawCube()
   }

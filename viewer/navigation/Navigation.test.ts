@@ -1,0 +1,212 @@
+import { describe, expect, test, vi } from 'vitest'
+import { randomCamera, randomNumber, randomVector } from '../../test/fixtures/randomCamera'
+import { Box3, Vector3 } from '../foundation/three'
+import { Navigation } from './Navigation'
+import type { NavigationAction } from './NavigationSettings'
+import { UnifiedCamera } from './UnifiedCamera'
+
+const PROJECTIONS = ['toPerspective', 'toOrthographic'] as const
+
+/** Where a point is drawn, in shares of the view from its top left corner. */
+function drawnAt(navigation: Navigation, point: Vector3): [number, number] {
+  navigation.updateCamera()
+  const { x, y } = point.clone().project(navigation.getCamera() as UnifiedCamera)
+  return [(x + 1) / 2, (1 - y) / 2]
+}
+
+function expectDrawnAt(navigation: Navigation, point: Vector3, [x, y]: [number, number]) {
+  const [drawnX, drawnY] = drawnAt(navigation, point)
+  expect(drawnX).toBeCloseTo(x, 6)
+  expect(drawnY).toBeCloseTo(y, 6)
+}
+
+describe.each(PROJECTIONS)('%s', (project) => {
+  test.each(['without pivot', 'with pivot', 'in a drawing'])(
+    'a world point lies under its place, %s',
+    (how) => {
+      for (let i = 0; i < 20; i++) {
+        const { navigation } = randomCamera()
+        navigation[project]()
+        navigation.setIs2D(how === 'in a drawing')
+        navigation.setPivotPoint(navigation.getTarget().add(randomVector(5)))
+        navigation.setPivotSetFlag(how !== 'without pivot')
+        navigation.updateCamera()
+        const place: [number, number] = [Math.abs(randomNumber()), Math.abs(randomNumber())]
+        expectDrawnAt(navigation, navigation.getWorldPoint(...place), place)
+      }
+    },
+  )
+
+  test('what lies under a finger stays there when the view dollies', () => {
+    for (const distance of [-9, -0.5, 3, 40]) {
+      const { navigation } = randomCamera()
+      navigation[project]()
+      navigation.setPosition(navigation.getTarget().add(randomVector(1).setLength(10)))
+      navigation.updateCamera()
+      const finger: [number, number] = [0.1, 0.8]
+      const point = navigation.getWorldPoint(...finger)
+      navigation.dollyFromPoint(distance, point)
+      expectDrawnAt(navigation, point, finger)
+    }
+  })
+
+  test.each([undefined, new Vector3(0, 1, 0), new Vector3(0, 0, 1)])(
+    'a pan follows the finger, up %o',
+    (up) => {
+      const { navigation } = randomCamera()
+      navigation[project]()
+      // A view along its own up still has a right side.
+      if (up) navigation.setPosition(navigation.getTarget().addScaledVector(up, 30))
+      if (up) navigation.setCameraUpVector(up)
+      const target = navigation.getTarget()
+      navigation.panRelative(-0.25, 0.1, navigation.getEyeVector().length())
+      expectDrawnAt(navigation, target, [0.75, 0.6])
+    },
+  )
+
+  test.each([0.46, 2.2])('a fit shows the whole box on a screen of aspect %f', (aspect) => {
+    const box = new Box3(new Vector3(-20, 3, -8), new Vector3(20, 15, 8))
+    for (let i = 0; i < 20; i++) {
+      const { navigation } = randomCamera(aspect)
+      navigation.setVerticalFov(45)
+      navigation[project]()
+      navigation.fitBounds(true, box)
+      const corners = Array.from({ length: 8 }, (_, corner) =>
+        drawnAt(navigation, new Vector3(corner & 1 ? 20 : -20, corner & 2 ? 3 : 15, corner & 4 ? 8 : -8)),
+      )
+      expect(Math.min(...corners.flat())).toBeGreaterThan(0)
+      expect(Math.max(...corners.flat())).toBeLessThan(1)
+      expect(navigation.getPivotPoint()).toEqual(new Vector3(0, 9, 0))
+    }
+  })
+})
+
+test.each([
+  { is2D: false, isPerspective: true, distance: 4.704233 },
+  { is2D: false, isPerspective: false, distance: 4.037931 },
+  { is2D: true, isPerspective: false, distance: 3.464101 },
+])('a fit stands back $distance', ({ is2D, isPerspective, distance }) => {
+  const navigation = new Navigation(new UnifiedCamera(100, 100))
+  if (!isPerspective) navigation.toOrthographic()
+  navigation.setIs2D(is2D)
+  const box = new Box3(new Vector3(-1, -1, -1), new Vector3(1, 1, 1))
+  const { position } = navigation.computeFit(
+    new Vector3(0, 0, 10),
+    new Vector3(),
+    navigation.getVerticalFov(),
+    box,
+  )
+  expect(position.z).toBeCloseTo(distance, 5)
+  const onTarget = navigation.computeFit(new Vector3(), new Vector3(), navigation.getVerticalFov(), box)
+  expect(onTarget.position.z).toBeCloseTo(distance, 5)
+})
+
+test('a fit by transition only posts a request and sets the pivot', () => {
+  const { navigation } = randomCamera()
+  const before = navigation.getPosition()
+  const { position, target } = navigation.fitBounds(false, new Box3(new Vector3(), new Vector3(2, 2, 2)))
+  expect(navigation.getPosition()).toEqual(before)
+  expect(navigation.getRequestTransition()).toMatchObject({ position, coi: target, reorient: false })
+  expect(navigation.getPivotSetFlag()).toBe(true)
+  navigation.setRequestTransition(false)
+  expect(navigation.getRequestTransition()).toBeNull()
+})
+
+test.each([false, true])('another angle keeps the size of what is looked at, pivot %s', (hasPivot) => {
+  const navigation = new Navigation(new UnifiedCamera(100, 100))
+  navigation.setView(new Vector3(0, 0, 10), new Vector3())
+  navigation.setPivotPoint(new Vector3(0.5, 0, -4))
+  navigation.setPivotSetFlag(hasPivot)
+  navigation.updateCamera()
+  const distance = () => (hasPivot ? navigation.getPivotPlaneDistance() : navigation.getEyeVector().length())
+  const height = navigation.getWorldSize(distance()).height
+  navigation.setVerticalFov(22.5, true)
+  expect(navigation.getWorldSize(distance()).height).toBeCloseTo(height)
+  expect(navigation.getEyeVector().length()).toBeCloseTo(hasPivot ? 10 : 20.8239, 4)
+})
+
+test('angles have limits, as lenses too', () => {
+  const navigation = new Navigation(new UnifiedCamera(100, 100))
+  expect(navigation.getFocalLength()).toBe(29)
+  for (const [lens, fov] of [
+    [10, 100],
+    [1, 100],
+    [200, 6.88],
+    [0, 100],
+  ]) {
+    navigation.setFocalLength(lens)
+    expect(navigation.getVerticalFov()).toBe(fov)
+  }
+  navigation.toOrthographic()
+  navigation.setVerticalFov(30)
+  expect(navigation.getVerticalFov()).toBe(UnifiedCamera.ORTHO_FOV)
+})
+
+test.each<[NavigationAction, (navigation: Navigation) => void]>([
+  ['pan', (navigation) => navigation.panRelative(0.1, 0.1, 5)],
+  ['zoom', (navigation) => navigation.dollyFromPoint(2, new Vector3())],
+  ['roll', (navigation) => navigation.setCameraUpVector(new Vector3(1, 0, 0))],
+  ['roll', (navigation) => navigation.setWorldUpVector(new Vector3(1, 0, 0), true)],
+  ['fov', (navigation) => navigation.setVerticalFov(30, true)],
+  ['gotoview', (navigation) => navigation.fitBounds(true, new Box3(new Vector3(), new Vector3(1, 1, 1)))],
+])('a lock holds "%s" until it is allowed', (action, act) => {
+  const { camera, navigation } = randomCamera()
+  const before = JSON.stringify([camera.position, camera.up, camera.worldup, camera.fov])
+  navigation.setIsLocked(true)
+  // Only the value true allows an action, and only known actions have a setting.
+  navigation.setLockSettings({ [action]: 1, dolly: true })
+  expect(navigation.getLockSettings()).not.toHaveProperty('dolly')
+  act(navigation)
+  expect(camera.dirty).toBe(false)
+  expect(JSON.stringify([camera.position, camera.up, camera.worldup, camera.fov])).toBe(before)
+
+  navigation.setLockSettings({ [action]: true })
+  act(navigation)
+  expect(camera.dirty).toBe(true)
+})
+
+test('a locked view takes no request, but lets one be cleared', () => {
+  const { navigation } = randomCamera()
+  navigation.setRequestFitToView(true)
+  navigation.setIsLocked(true)
+  navigation.setRequestHomeView(true)
+  expect(navigation.getRequestHomeView()).toBe(false)
+  expect(navigation.getRequestFitToView()).toBe(true)
+  navigation.setRequestFitToView(false)
+  expect(navigation.getRequestFitToView()).toBe(false)
+})
+
+test('a drawing refuses what only a model has', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const navigation = new Navigation(new UnifiedCamera(100, 100))
+  navigation.toOrthographic()
+  navigation.setIs2D(true)
+  navigation.setOrbitPastWorldPoles(false)
+  navigation.toPerspective()
+  expect(navigation.getOrbitPastWorldPoles()).toBe(false)
+  expect(navigation.getCamera()?.isPerspective).toBe(false)
+  expect(warn.mock.calls.flat()).toEqual([
+    'Kelvoran.Viewing.Navigation.setOrbitPastWorldPoles is not applicable to 2D',
+    'Kelvoran.Viewing.Navigation.toPerspective is not applicable to 2D',
+    'Kelvoran.Viewing.Navigation.orbitPastWorldPoles is not applicable to 2D',
+  ])
+  navigation.setIs2D(false)
+  expect(navigation.getOrbitPastWorldPoles()).toBe(true)
+  warn.mockRestore()
+})
+
+test('the world up is kept at unit length and levels the camera when asked', () => {
+  const { camera, navigation } = randomCamera()
+  navigation.setWorldUpVector(new Vector3(0, 0, 2), true)
+  expect(navigation.getWorldUpVector()).toEqual(new Vector3(0, 0, 1))
+  navigation.updateCamera()
+  expect(navigation.getCameraRightVector().z).toBeCloseTo(0)
+  navigation.setWorldUpVector(new Vector3(0, 0, 5))
+  navigation.setWorldUpVector(new Vector3(0, 0, 0))
+  expect(camera.dirty).toBe(false)
+})
+
+test('axes snap to the largest component', () => {
+  expect(Navigation.snapToAxis(new Vector3(0.2, -0.9, 0.3))).toEqual(new Vector3(0, -1, 0))
+  expect(Navigation.snapToAxis(new Vector3(1, 1, 0))).toEqual(new Vector3(0, 0, -1))
+})
