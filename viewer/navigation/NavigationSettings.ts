@@ -29,8 +29,8 @@ export class NavigationSettings {
     return this.__options.lockNavigation
   }
 
-  /** Actions that are missing keep their setting. */
-  setLockSettings(settings: Partial<LockSettings>): void {
+  /** Actions that are missing keep their setting, other names are ignored. */
+  setLockSettings(settings: { [action: string]: unknown }): void {
     for (const name of ACTIONS) {
       if (Object.hasOwn(settings, name)) this.__lockSettings[name] = settings[name]
     }
