@@ -45,12 +45,14 @@ export interface JoinRequest {
 }
 
 /** What every record has that somebody uploaded. */
-interface Uploaded {
+export interface Uploaded {
   id: Id
   title: string
   name: string
   mobile: string
   userId: Id
+  /** 1 closes the record to further changes. */
+  isRead?: Id
 }
 
 export interface TaskRecord extends Uploaded {
@@ -59,8 +61,6 @@ export interface TaskRecord extends Uploaded {
   startTime: string
   endTime: string
   remark: string
-  /** 1 closes the record to further changes. */
-  isRead?: Id
   /** Photo addresses joined by ",". */
   images?: string
 }

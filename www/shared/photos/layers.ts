@@ -1,6 +1,7 @@
 import 'vant/es/action-sheet/index.css'
 import { ActionSheet } from 'vant'
-import { createApp, h, ref, type VNode } from 'vue'
+import { h, ref } from 'vue'
+import { openLayer } from '../openLayer'
 import BusyLayer from './BusyLayer.vue'
 
 const CAMERA = '拍照'
@@ -38,15 +39,5 @@ export async function whileBusy(work: () => Promise<void>): Promise<void> {
     await work()
   } finally {
     close()
-  }
-}
-
-function openLayer(render: () => VNode): () => void {
-  const host = document.body.appendChild(document.createElement('div'))
-  const app = createApp(render)
-  app.mount(host)
-  return () => {
-    app.unmount()
-    host.remove()
   }
 }

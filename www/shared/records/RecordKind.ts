@@ -1,0 +1,109 @@
+import type { Id } from '../actions'
+import type { Fields } from '../fGetData'
+import type { FieldRule } from '../fieldRules'
+
+/** Actions that answer records. */
+export type ListAction =
+  | 'getTaskList'
+  | 'getCapitalListByProjectNo'
+  | 'getCostListByProjectNo'
+  | 'getSupplierListByProjectNo'
+  | 'getPromise'
+
+/** Where the records of a kind come from. */
+export interface Source {
+  action: ListAction
+  /** What tells the kind from others with the same pages; a part of their addresses and of every request. */
+  query?: Record<string, string>
+  /** Rows of a page. Without it the server answers all records at once. */
+  pageSize?: number
+}
+
+/** A line of a card. The strong one is what people look for. */
+export type Line = [label: string, text: string | number | undefined, reads?: 'strong' | 'amount']
+
+/** How a list shows a record, and where a tap on it leads. */
+export interface Cards<Row> {
+  lines(row: Row): Line[]
+  detailPage: string
+}
+
+export interface ListPage<Row> extends Cards<Row> {
+  /** Milliseconds before each page is asked for. */
+  wait: number
+  /** Title until the list has one of its own. */
+  firstTitle: string
+  /** Title after a reply, next to the project's name. */
+  title(rows: Row[]): string | undefined
+  add?: { label: string; page: string }
+}
+
+/** One field of a record, on a page that shows it and lets its uploader change it. */
+export interface DetailField<Row> {
+  /** A field without one has no line of its own. */
+  label?: string
+  of: keyof Row & string
+  /** Name in the request that saves the record. A field without one stays as it is. */
+  as?: string
+  input?: 'area' | 'amount' | 'moment'
+  /** Checked when the field was changed. */
+  rule?: FieldRule
+}
+
+export interface DetailPage<Row> {
+  firstTitle: string
+  /** Title next to the project's name. Without it the first one stays. */
+  title?(row: Row): string
+  fields: DetailField<Row>[]
+  save: { action: 'editTask' | 'editCapital' | 'editCost' | 'editPromise'; also?: Fields }
+}
+
+interface Named {
+  /** Name in the request. */
+  as: string
+  rule?: FieldRule
+}
+
+export interface TextField extends Named {
+  hint: string
+  input?: 'area' | 'amount' | 'digits' | 'signedAmount'
+  /** Checked as the user leaves the field, too. */
+  whenLeft?: boolean
+}
+
+/** A day and a time of day, sent as one text. */
+export interface MomentField extends Named {
+  input: 'moment'
+  label?: string
+  hints: [date: string, time: string]
+}
+
+export type FormField = TextField | MomentField
+
+/** What the user fills in to add or change something. */
+export interface Form {
+  action: 'addTask' | 'addCapitalTask' | 'addCostTask' | 'addSupplier' | 'modifySupplier' | 'addPromise'
+  /** Sent beside the fields. */
+  also: Fields
+  fields: FormField[]
+  submit: string
+  /** Alert after a success. */
+  done?: string
+  /** Alert after a refusal that came with this message. */
+  refused?(message: string | undefined): string | undefined
+}
+
+export interface AddPage {
+  title: string
+  form: Form
+  /** The page that opens after a success. Without it the phone goes one page back. */
+  next?: string
+}
+
+/** All that the pages need to know of one kind of record. */
+export interface RecordKind<Row extends { id: Id }> {
+  source: Source
+  list: ListPage<Row>
+  detail: DetailPage<Row>
+  add: AddPage
+}

@@ -1,0 +1,13 @@
+import 'vant/es/overlay/index.css'
+import 'vant/es/popup/index.css'
+import 'vant/es/loading/index.css'
+import 'vant/es/swipe/index.css'
+import 'vant/es/swipe-item/index.css'
+import 'vant/es/image/index.css'
+import 'vant/es/image-preview/index.css'
+import { showImagePreview } from 'vant'
+
+/** Full screen, alone; a tap closes it. */
+export function showPhoto(address: string): void {
+  showImagePreview({ images: [address], showIndex: false })
+}
