@@ -14,6 +14,11 @@ export function isMobileDevice(): boolean {
   return isAndroidDevice() || isIOSDevice() || /\bMobile\b/i.test(userAgent())
 }
 
+/** Command takes the place of Control there, and some keys go the other way. */
+export function isMac(): boolean {
+  return userAgent().includes('Mac OS')
+}
+
 export function isTouchDevice(): boolean {
   return touchPoints() > 0 || 'ontouchstart' in globalThis
 }

@@ -29,8 +29,9 @@ export interface CanvasSize {
   height: number
 }
 
+/** A canvas that isn't shown counts as one pixel. */
 export function canvasToUnit(point: CanvasPoint, size: CanvasSize): UnitPoint {
-  return { x: point.x / size.width, y: point.y / size.height }
+  return { x: point.x / (size.width || 1), y: point.y / (size.height || 1) }
 }
 
 export function unitToCanvas(point: UnitPoint, size: CanvasSize): CanvasPoint {

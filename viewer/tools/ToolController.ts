@@ -1,0 +1,330 @@
+import { stderr } from '../foundation/stderr'
+import type { Gyrel } from '../navigation/Gyrel'
+import { isMac } from '../shared/device'
+import { TOOL_CHANGE_EVENT } from '../shared/eventNames'
+import { ButtonMapping } from './buttons'
+import type { ToolEngine, ToolViewer } from './host'
+import { keyCodeOf } from './keys'
+import { PageInput } from './PageInput'
+import type { InputOperation, Tool, ToolGestureEvent, ToolMouseEvent } from './ToolInterface'
+import type { ViewingUtilities } from './ViewingUtilities'
+
+/** Milliseconds for which the view still counts as moving after its last change. */
+const MOVING_HOLD = 150
+/** Sees every input first, so it stays on top. */
+const INTERCEPTOR = 'intercept'
+const DEFAULT_TOOL = 'default'
+
+interface StackEntry {
+  tool: Tool
+  name: string
+}
+
+/**
+ * Knows all tools by name, keeps the active ones on a stack, and offers them each input from the top down. What none
+ * of them takes goes to the default tool.
+ */
+export class ToolController {
+  readonly domElement: HTMLElement
+  readonly selector: ToolEngine['selector']
+  /** Whether the last update found the camera changed. */
+  cameraUpdated = false
+  /** Latest click or tap, in client pixels of the page. */
+  lastClickX = -1
+  lastClickY = -1
+  scrollInputEnabled = true
+
+  private readonly tools = new Map<string, Tool>()
+  private readonly stack: StackEntry[] = []
+  private locked = false
+  private cursor = ''
+  private movingUntil = 0
+  private readonly buttons = new ButtonMapping()
+  private readonly onMac = isMac()
+  private readonly input: PageInput
+
+  constructor(
+    private readonly engine: ToolEngine,
+    private readonly viewer: ToolViewer,
+    readonly gyrel: Gyrel,
+    private readonly utilities: ViewingUtilities,
+    defaultTool: Tool,
+  ) {
+    this.domElement = viewer.canvasWrap
+    this.selector = engine.selector
+    this.setDefaultTool(defaultTool)
+    this.input = new PageInput(viewer, this)
+  }
+
+  /** Lets go of page and tools. Nothing calls the controller after it. */
+  uninitialize(): void {
+    this.input.dispose()
+    const own = new Set([...this.tools.values()].filter(({ controller }) => controller === this))
+    for (const tool of own) release(tool)
+    this.tools.clear()
+    this.stack.length = 0
+  }
+
+  // --- Registry ---------------------------------------------------------------------------------------------
+
+  /** False for a tool without a name of its own. A name that is taken passes to the new tool. */
+  registerTool(tool: Tool): boolean {
+    const names = tool.getNames()
+    if (!names?.length) {
+      console.log('Cannot register tool with no name.')
+      return false
+    }
+    const own = names.filter((name) => name !== DEFAULT_TOOL)
+    for (const name of own) this.tools.set(name, tool)
+    tool.utilities = this.utilities
+    tool.controller = this
+    tool.register?.()
+    return own.length > 0
+  }
+
+  deregisterTool(tool: Tool): boolean {
+    this.deactivateTool(tool.getName())
+    const names = tool.getNames()
+    if (!names?.length) return false
+    for (const name of [...names].reverse()) {
+      if (name === DEFAULT_TOOL || this.tools.get(name) !== tool) continue
+      for (let at = this.findActive(name); at >= 0; at = this.findActive(name)) this.takeOff(at)
+      this.tools.delete(name)
+    }
+    release(tool)
+    return true
+  }
+
+  getTool(name: string): Tool | undefined {
+    return this.tools.get(name)
+  }
+
+  getToolNames(): string[] {
+    return [...this.tools.keys()]
+  }
+
+  setDefaultTool(tool: Tool): boolean {
+    const before = this.getDefaultTool()
+    if (!tool || tool === before) return false
+    this.tools.set(DEFAULT_TOOL, tool)
+    before?.deactivate(DEFAULT_TOOL)
+    tool.activate(DEFAULT_TOOL)
+    return true
+  }
+
+  getDefaultTool(): Tool | undefined {
+    return this.tools.get(DEFAULT_TOOL)
+  }
+
+  // --- Stack ------------------------------------------------------------------------------------------------
+
+  /** Refused while locked. */
+  activateTool(name: string): boolean {
+    if (this.locked) return false
+    const tool = this.tools.get(name)
+    if (!tool) {
+      stderr(`activateTool not found: ${name}`)
+      return false
+    }
+    const interceptor = this.stack.at(-1)?.name === INTERCEPTOR ? this.stack.pop() : undefined
+    tool.activeName = name
+    this.stack.push({ tool, name })
+    tool.activate(name, this.viewer)
+    if (interceptor) this.stack.push(interceptor)
+    this.viewer.fireEvent({ type: TOOL_CHANGE_EVENT, toolName: name, tool, active: true })
+    this.engine.log({ category: 'tool_changed', name })
+    return true
+  }
+
+  /** Takes the topmost entry of that name off. Refused while locked. */
+  deactivateTool(name: string): boolean {
+    if (this.locked) return false
+    const at = this.findActive(name)
+    if (at < 0) {
+      stderr(`deactivateTool not found: ${name}`)
+      return false
+    }
+    const tool = this.takeOff(at)
+    this.viewer.fireEvent({ type: TOOL_CHANGE_EVENT, toolName: name, tool, active: false })
+    return true
+  }
+
+  getActiveToolName(): string {
+    return this.stack.at(-1)?.name ?? DEFAULT_TOOL
+  }
+
+  getActiveTool(): Tool | undefined {
+    return this.stack.at(-1)?.tool ?? this.getDefaultTool()
+  }
+
+  /** Locked while a drag lasts, so that its tool stays. Answers the state before. */
+  setIsLocked(state: boolean): boolean {
+    const before = this.locked
+    this.locked = Boolean(state)
+    return before
+  }
+
+  getIsLocked(): boolean {
+    return this.locked
+  }
+
+  private findActive(name: string): number {
+    return this.stack.findLastIndex((entry) => entry.name === name)
+  }
+
+  private takeOff(at: number): Tool | undefined {
+    const [entry] = this.stack.splice(at, 1)
+    entry?.tool.deactivate(entry.name)
+    return entry?.tool
+  }
+
+  // --- Frame ------------------------------------------------------------------------------------------------
+
+  /** Once a frame. True while the view moves, and shortly after. */
+  update(time: number): boolean {
+    this.applyCursor()
+    let moving = this.utilities.update()
+    for (let i = this.stack.length - 1; i >= 0; i--) {
+      if (this.stack[i]?.tool.update?.(time)) moving = true
+    }
+    const { navigation } = this.viewer
+    this.cameraUpdated = Boolean(navigation.getCamera()?.dirty)
+    const now = performance.now()
+    if (!this.cameraUpdated && !moving) return now < this.movingUntil
+    navigation.updateCamera()
+    this.movingUntil = now + MOVING_HOLD
+    return true
+  }
+
+  handleResize(): void {
+    this.viewer.navigation.setScreenViewport(this.viewer.container.getBoundingClientRect())
+    for (const { tool } of [...this.stack].reverse()) tool.handleResize?.()
+  }
+
+  /** The view as it is becomes the one that "home" returns to. */
+  recordHomeView(): void {
+    const camera = this.viewer.navigation.getCamera()
+    if (!camera) return
+    this.gyrel.sync(camera)
+    this.gyrel.setHomeViewFrom(camera)
+  }
+
+  private applyCursor(): void {
+    let cursor: string | null | undefined
+    for (let i = this.stack.length - 1; i >= 0 && !cursor; i--) cursor = this.stack[i]?.tool.getCursor?.()
+    cursor ||= 'auto'
+    if (cursor === this.cursor) return
+    this.cursor = cursor
+    this.viewer.canvas.style.cursor = cursor
+  }
+
+  /** These three stay for callers of an older interface. */
+  set2DMode(_state: boolean): void {}
+  setGyrel(_gyrel: Gyrel): void {}
+  syncCamera(): void {}
+
+  // --- Input ------------------------------------------------------------------------------------------------
+
+  /** Offers one call to the tools. True when one of them took it. */
+  distributeEvent<Name extends InputOperation>(
+    operation: Name,
+    ...given: Parameters<Required<Tool>[Name]>
+  ): boolean {
+    for (let i = this.stack.length - 1; i >= 0; i--) {
+      if (offer(this.stack[i]?.tool, operation, given)) return true
+    }
+    return offer(this.getDefaultTool(), operation, given)
+  }
+
+  handleSingleClick(event: ToolMouseEvent): void {
+    this.noteClick(event.clientX, event.clientY)
+    consume(event, this.distributeEvent('handleSingleClick', event, this.applyButtonMappings(event)))
+  }
+
+  handleDoubleClick(event: ToolMouseEvent): void {
+    consume(event, this.distributeEvent('handleDoubleClick', event, this.applyButtonMappings(event)))
+  }
+
+  handleSingleTap(event: ToolGestureEvent): void {
+    this.noteClick(event.center.x, event.center.y)
+    if (this.distributeEvent('handleSingleTap', event)) event.preventDefault()
+  }
+
+  handleDoubleTap(event: ToolGestureEvent): void {
+    this.noteClick(event.center.x, event.center.y)
+    if (this.distributeEvent('handleDoubleTap', event)) event.preventDefault()
+  }
+
+  handleWheelInput(delta: number, event: WheelEvent): void {
+    consume(event, this.distributeEvent('handleWheelInput', delta))
+  }
+
+  handleKeyDown(event: KeyboardEvent): void {
+    const code = this.applyKeyMappings(event)
+    if (code) consume(event, this.distributeEvent('handleKeyDown', event, code))
+  }
+
+  handleKeyUp(event: KeyboardEvent): void {
+    const code = this.applyKeyMappings(event)
+    if (code) consume(event, this.distributeEvent('handleKeyUp', event, code))
+  }
+
+  handleButtonDown(event: ToolMouseEvent, button: number): void {
+    consume(event, this.distributeEvent('handleButtonDown', event, button))
+  }
+
+  handleButtonUp(event: ToolMouseEvent, button: number): void {
+    consume(event, this.distributeEvent('handleButtonUp', event, button))
+  }
+
+  handleMouseMove(event: ToolMouseEvent): void {
+    consume(event, this.distributeEvent('handleMouseMove', event))
+  }
+
+  handleBlur(event: Event): void {
+    consume(event, this.distributeEvent('handleBlur', event))
+  }
+
+  applyButtonMappings(event: MouseEvent): number {
+    return this.buttons.buttonOf(event, this.viewer.navigation.getUseLeftHandedInput())
+  }
+
+  applyKeyMappings(event: KeyboardEvent, skipShift = true): number | null {
+    return keyCodeOf(event, this.onMac, skipShift)
+  }
+
+  /** Whether mouse buttons and moves are heard; wheel and keys always are. Answers the state before. */
+  enableMouseButtons(state: boolean): boolean {
+    return this.input.enableMouse(state)
+  }
+
+  setMouseWheelInputEnabled(state: boolean): void {
+    this.scrollInputEnabled = state
+  }
+
+  private noteClick(x: number, y: number): void {
+    this.lastClickX = x
+    this.lastClickY = y
+  }
+}
+
+function offer<Name extends InputOperation>(
+  tool: Tool | undefined,
+  operation: Name,
+  given: Parameters<Required<Tool>[Name]>,
+): boolean {
+  const handle = tool?.[operation] as ((...given: unknown[]) => boolean) | undefined
+  return Boolean(handle?.apply(tool, given))
+}
+
+function consume(event: Event, consumed: boolean): void {
+  if (!consumed) return
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+function release(tool: Tool): void {
+  tool.deregister?.()
+  tool.utilities = null
+  tool.controller = null
+}

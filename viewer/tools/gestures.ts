@@ -1,0 +1,183 @@
+import Hammer from 'hammerjs'
+
+/** What fingers on the drawing area do. Positions and ways are in CSS pixels of the page. */
+export interface GestureEvent {
+  /** "singletap", "press", ...; a lasting gesture adds "start", "move" or "end": "dragstart", "pinchmove". */
+  type: string
+  /** Middle of the fingers. */
+  center: { x: number; y: number }
+  pointers: readonly { clientX: number; clientY: number }[]
+  /** Way of the middle since the gesture's start. */
+  deltaX: number
+  deltaY: number
+  /** Spread of two fingers, as a multiple of the first. */
+  scale: number
+  /** Turn of two fingers since they went down, in degrees from -180 to 180. */
+  rotation: number
+  /** An "...end" that came because another finger or the phone took over: the fingers may go on. */
+  interrupted?: boolean
+  /** First finger, for those who treat a tap like a click. */
+  clientX?: number
+  clientY?: number
+  preventDefault(): void
+}
+
+export interface TouchWatch {
+  /** No further gesture until all fingers are up. */
+  stop(): void
+  /** Two-finger pan, pinch and rotation end for good. */
+  dropTwoFinger(): void
+  dispose(): void
+}
+
+const LASTING = ['drag', 'drag3', 'pan', 'pinch', 'rotate']
+const TWO_FINGER = ['pan', 'pinch', 'rotate']
+const TAPS = 'singletap singletap2 doubletap doubletap2'
+const DOUBLE_TAP_INTERVAL = 300
+const PRESS_TIME = 500
+
+interface Recogniser {
+  /** The gesture that holds all others off. */
+  curRecognizer: Recognizer | null
+  /** The fingers from which spread and turn are counted. */
+  firstMultiple: unknown
+}
+type Manager = HammerManager & { session: Recogniser }
+
+/** Hands on every gesture, tap and press on the element. */
+export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) => void): TouchWatch {
+  const manager = new Hammer.Manager(element, {
+    // Its type says instance where the class is meant.
+    inputClass: Hammer.TouchInput as unknown as HammerInput,
+    recognizers: [
+      [Hammer.Pan, { event: 'drag' }],
+      [Hammer.Tap, tap('doubletap', 1, 6, { taps: 2, posThreshold: 30 })],
+      [Hammer.Tap, tap('doubletap2', 2, 6, { taps: 2, posThreshold: 40 }), 'doubletap'],
+      [Hammer.Tap, tap('singletap2', 2, 3)],
+      [Hammer.Tap, tap('singletap', 1, 6), 'singletap2', 'doubletap'],
+      [Hammer.Press, { event: 'press', time: PRESS_TIME }],
+      [Hammer.Pan, { event: 'drag3', pointers: 3, threshold: 15 }],
+      [Hammer.Pan, { event: 'pan', pointers: 2, threshold: 20 }],
+      [Hammer.Pinch, { event: 'pinch', threshold: 0.05 }],
+      [Hammer.Rotate, { event: 'rotate', threshold: 7 }],
+    ],
+  }) as Manager
+  // The library binds both ways, and the double tap would wait for a single one to fail.
+  manager.get('doubletap').dropRequireFailure('singletap')
+
+  /** The lasting gesture under way: its latest event, and how far the fingers had come when it started. */
+  let running: { name: string; last: GestureEvent; startX: number; startY: number } | null = null
+  let pressed = false
+
+  const straighten = fingerMeasure(manager)
+  manager.on('hammer.input', (input) => {
+    straighten(input)
+    if (!pressed || !input.isFinal) return
+    pressed = false
+    hand(gestureOf('pressup', input))
+  })
+  manager.on('press', (input) => {
+    pressed = true
+    hand(gestureOf('press', input))
+  })
+  manager.on(TAPS, (input) => hand(gestureOf(input.type, input)))
+
+  for (const name of LASTING) {
+    manager.on(`${name}start`, (input) => {
+      const last = gestureOf(input.type, input)
+      running = { name, last, startX: last.deltaX, startY: last.deltaY }
+      goOn(last)
+    })
+    manager.on(`${name}move`, (input) => {
+      if (running?.name === name) goOn(gestureOf(input.type, input))
+    })
+    manager.on(`${name}end`, (input) => {
+      if (running?.name === name) goOn(gestureOf(input.type, input))
+      running = null
+    })
+    manager.on(`${name}cancel`, () => {
+      if (running?.name === name) interrupt()
+    })
+  }
+
+  function goOn(event: GestureEvent): void {
+    if (!running) return
+    event.deltaX -= running.startX
+    event.deltaY -= running.startY
+    running.last = event
+    hand(event)
+  }
+
+  function interrupt(): void {
+    if (!running) return
+    const { name, last } = running
+    running = null
+    // Else no other gesture could begin before all fingers are up.
+    manager.session.curRecognizer = null
+    hand({ ...last, type: `${name}end`, interrupted: true })
+  }
+
+  return {
+    stop: () => manager.stop(true),
+    dropTwoFinger() {
+      if (running && TWO_FINGER.includes(running.name)) interrupt()
+      for (const name of TWO_FINGER) manager.remove(name)
+    },
+    dispose: () => manager.destroy(),
+  }
+}
+
+/** Settings of a tap that may move `slip` pixels. */
+function tap(event: string, pointers: number, slip: number, more: RecognizerOptions = {}): RecognizerOptions {
+  return {
+    event,
+    pointers,
+    interval: DOUBLE_TAP_INTERVAL,
+    ...more,
+    // The library's limits are exclusive.
+    threshold: slip + 0.01,
+    posThreshold: (more.posThreshold ?? 0) + 0.01,
+    // The finger left over from a tap of two is no tap of one.
+    enable: (_tap, input?: HammerInput) => !input || input.maxPointers === pointers,
+  }
+}
+
+/**
+ * Puts the measures of an input right before the gestures are recognised from it: ways count from the last change in
+ * the number of fingers, and a turn across level fingers is a small one.
+ */
+function fingerMeasure(manager: Manager): (input: HammerInput) => void {
+  let fingers = 0
+  let origin = { x: 0, y: 0 }
+  let rotation = 0
+  return (input) => {
+    const lifting = (input.eventType & (Hammer.INPUT_END | Hammer.INPUT_CANCEL)) !== 0
+    if (input.isFirst || input.pointers.length !== fingers) origin = { ...input.center }
+    input.deltaX = input.center.x - origin.x
+    input.deltaY = input.center.y - origin.y
+    input.distance = Math.hypot(input.deltaX, input.deltaY)
+    // With a direction of its own, a drag that starts upright would wait for a sideways movement.
+    input.direction = Hammer.DIRECTION_ALL
+    // A lifted finger changes places with the others, which would turn the line between them round.
+    if (!lifting) rotation = ((((input.rotation + 180) % 360) + 360) % 360) - 180
+    input.rotation = rotation
+    fingers = lifting ? 0 : input.pointers.length
+    if (lifting) manager.session.firstMultiple = null
+  }
+}
+
+function gestureOf(type: string, input: HammerInput): GestureEvent {
+  const { center, pointers, deltaX, deltaY, scale, rotation, srcEvent } = input
+  return {
+    type,
+    center,
+    pointers,
+    deltaX,
+    deltaY,
+    scale,
+    rotation,
+    preventDefault() {
+      if (srcEvent.cancelable) srcEvent.preventDefault()
+    },
+  }
+}

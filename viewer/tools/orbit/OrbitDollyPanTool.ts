@@ -1,0 +1,343 @@
+import { Vector2 } from '../../foundation/three'
+import type { Navigation } from '../../navigation/Navigation'
+import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
+import { isMac } from '../../shared/device'
+import { ESCAPE_EVENT } from '../../shared/eventNames'
+import { type UnitPoint, viewportToUnit } from '../../shared/screenSpaces'
+import { LEFT_BUTTON } from '../buttons'
+import type { ToolEngine, ToolViewer } from '../host'
+import {
+  type CanvasPosition,
+  type ToolGestureEvent,
+  ToolInterface,
+  type ToolMouseEvent,
+} from '../ToolInterface'
+import { CameraMoves, DOLLY_SPEED } from './CameraMoves'
+import { CURSORS } from './cursors'
+import { turnWithBall } from './freeOrbit'
+import { Interaction } from './Interaction'
+import { MOVE_KEYS, SPEED_KEYS } from './keys'
+import { Motion } from './Motion'
+import { isHeld, type Mode, type TouchType, Trigger } from './modes'
+import { TwoFingers } from './TwoFingers'
+
+/** Dolly input below this ends the interaction of the wheel. */
+const EPSILON = 0.00001
+const DOLLY_SCALE = 0.6
+/** Dolly input for a drag across the whole canvas. */
+const DOLLY_DRAG_SCALE = 100
+const ORBIT_SCALE = 2
+const LOOK_SPEED = 5
+const LEAST_SPEED = 0.000001
+const CENTER: UnitPoint = { x: 0.5, y: 0.5 }
+const GESTURE = /^(drag|pan|pinch)(start|move|end)$/
+
+type ModifierKeys = Partial<Pick<MouseEvent, 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>>
+
+/**
+ * The standard way to move the camera. Input only notes where the pointer is; `update` moves the camera by it, once a
+ * frame. One object stands under four names, and the latest one in force is what a plain drag does.
+ */
+export class OrbitDollyPanTool extends ToolInterface {
+  override names = ['orbit', 'freeorbit', 'dolly', 'pan']
+  /** A button or a finger is down. */
+  isDragging = false
+
+  private readonly navigation: Navigation
+  private readonly camera: UnifiedCamera
+  private readonly onMac = isMac()
+  private readonly motion = new Motion()
+  private readonly moves: CameraMoves
+  private readonly interaction: Interaction
+  private readonly twoFingers = new TwoFingers()
+
+  /** The first entry stays when all activations are over. */
+  private readonly activations: Mode[] = ['orbit']
+  private readonly heldMoveKeys = Array<boolean>(MOVE_KEYS.size).fill(false)
+  private lookSpeed = LOOK_SPEED
+  /** Where the pointer was last; null until it has been over the canvas. */
+  private pointer: { canvasX: number; canvasY: number; unit: UnitPoint } | null = null
+  private hasHovered = false
+  private readonly turn = new Vector2()
+
+  constructor(
+    private readonly engine: ToolEngine,
+    private readonly viewer: ToolViewer,
+  ) {
+    super()
+    this.navigation = viewer.navigation
+    const camera = this.navigation.getCamera()
+    if (!camera) throw new Error('The navigation tool needs a camera.')
+    this.camera = camera
+    this.moves = new CameraMoves(this.navigation, camera)
+    this.interaction = new Interaction(this, this.navigation, camera, this.motion, this.moves)
+  }
+
+  override register(): void {
+    this.viewer.addEventListener(ESCAPE_EVENT, this.letGo)
+  }
+
+  override deregister(): void {
+    this.viewer.removeEventListener(ESCAPE_EVENT, this.letGo)
+  }
+
+  override activate(name: string): void {
+    this.activations.push(name as Mode)
+    this.noteActivations()
+  }
+
+  override deactivate(name: string): void {
+    if (this.activations.length > 1 && this.activations.at(-1) === name) this.activations.pop()
+    this.noteActivations()
+  }
+
+  private noteActivations(): void {
+    const { now } = this.interaction
+    now.activated = this.activations.at(-1) ?? 'orbit'
+    now.first = this.activations[1] ?? 'orbit'
+  }
+
+  getCursor(): string | undefined {
+    return CURSORS[this.interaction.mode]
+  }
+
+  // --- Frame ------------------------------------------------------------------------------------------------
+
+  override update(): boolean {
+    const { interaction, motion } = this
+    const { now } = interaction
+    this.highlightHovered()
+    this.moveByKeys()
+    motion.measure()
+    interaction.update()
+
+    let showPivot = this.moveCamera()
+    motion.use(interaction.mode !== 'pan' && interaction.mode !== 'dollypan')
+    if (now.trigger === Trigger.WHEEL && Math.abs(motion.delta.z) < EPSILON) {
+      interaction.end(Trigger.WHEEL)
+      showPivot = true
+    }
+    showPivot ||= (now.shift || now.alt) && this.names.includes(this.viewer.getActiveNavigationTool())
+    interaction.closeEnded()
+
+    if (showPivot) interaction.showPivot()
+    else this.utilities?.pivotUpdate()
+    return this.camera.dirty
+  }
+
+  /** True when there was something to follow. */
+  private moveCamera(): boolean {
+    const { delta, pixelDelta } = this.motion
+    const { mode } = this.interaction
+    const moved = delta.lengthSq() > 0 || pixelDelta.lengthSq() > 0
+    if (mode === 'dollypan') {
+      const followed = moved || this.twoFingers.moved
+      if (followed && this.pointer) this.moves.follow(this.twoFingers, delta.x, delta.y, this.pointer.unit)
+      return followed
+    }
+    if (!moved) return false
+    if (mode === 'pan') this.moves.pan(delta.x, delta.y)
+    else if (mode === 'dolly') this.dolly()
+    else if (mode === 'orbit') this.orbit()
+    else this.orbitFreely()
+    return true
+  }
+
+  private orbit(): void {
+    const { pixelDelta, currentPixel } = this.motion
+    const gyrel = this.utilities?.gyrel
+    if (!gyrel?.startState) return
+    this.turn.set(-pixelDelta.x, pixelDelta.y).multiplyScalar(ORBIT_SCALE)
+    gyrel.orbit(currentPixel, gyrel.startCursor, this.turn, gyrel.startState)
+  }
+
+  private orbitFreely(): void {
+    const { startPixel, currentPixel } = this.motion
+    if (!isHeld(this.interaction.now.trigger) || !this.navigation.isActionEnabled('orbit')) return
+    turnWithBall(this.camera, startPixel, currentPixel)
+  }
+
+  private dolly(): void {
+    const { x, y, z } = this.motion.delta
+    if (isHeld(this.interaction.now.trigger)) {
+      this.moves.dolly((Math.abs(x) > Math.abs(y) ? x : -y) * DOLLY_DRAG_SCALE, CENTER)
+    } else if (this.pointer) {
+      this.moves.dolly(z * DOLLY_SCALE, this.pointer.unit)
+    }
+  }
+
+  /** Once a frame, however often the pointer moved. */
+  private highlightHovered(): void {
+    if (this.hasHovered && this.pointer && !this.isDragging) {
+      this.engine.rolloverObject(this.pointer.canvasX, this.pointer.canvasY)
+    }
+    this.hasHovered = false
+  }
+
+  // --- Mouse ------------------------------------------------------------------------------------------------
+
+  override handleButtonDown(event: ToolMouseEvent, button: number): boolean {
+    this.press(event, button)
+    return true
+  }
+
+  override handleButtonUp(event: ToolMouseEvent, button: number): boolean {
+    this.release(event, button)
+    return true
+  }
+
+  override handleMouseMove(event: ToolMouseEvent): boolean {
+    return this.movePointer(event)
+  }
+
+  private press(event: CanvasPosition & ModifierKeys, trigger: number): void {
+    this.noteModifiers(event)
+    this.motion.begin(event)
+    this.notePointer(event)
+    this.isDragging = true
+    this.interaction.start(trigger)
+  }
+
+  private release(event: CanvasPosition & ModifierKeys, trigger: number): void {
+    this.noteModifiers(event)
+    this.motion.moveTo(event)
+    this.notePointer(event)
+    this.interaction.end(trigger)
+    this.isDragging = false
+  }
+
+  private movePointer(event: CanvasPosition & ModifierKeys): boolean {
+    this.noteModifiers(event)
+    this.notePointer(event)
+    if (this.isDragging) {
+      this.motion.moveTo(event)
+    } else {
+      this.motion.place(event)
+      this.hasHovered = true
+    }
+    return this.isDragging
+  }
+
+  private notePointer({ canvasX, canvasY, normalizedX: x, normalizedY: y }: CanvasPosition): void {
+    this.pointer = { canvasX, canvasY, unit: viewportToUnit({ x, y }) }
+  }
+
+  /** Away from the user zooms out. */
+  override handleWheelInput(delta: number): boolean {
+    if (this.isDragging) return false
+    if (this.navigation.getIs2D() && this.pointer) {
+      const ground = this.engine.intersectGround(this.pointer.canvasX, this.pointer.canvasY)
+      this.utilities?.setPivotPoint(ground ?? this.navigation.getPivotPoint(), true, true)
+    }
+    this.motion.addDolly(this.navigation.getReverseZoomDirection() ? -delta : delta)
+    if (delta !== 0) this.interaction.start(Trigger.WHEEL)
+    return true
+  }
+
+  // --- Fingers ----------------------------------------------------------------------------------------------
+
+  /** One finger is like the left button. Two have a mode of their own. */
+  override handleGesture(event: ToolGestureEvent): boolean {
+    const [, touch, phase] = GESTURE.exec(event.type) ?? []
+    const { now } = this.interaction
+    if (!touch) return false
+    if (phase === 'start') {
+      this.interaction.closeEnded()
+      now.touch = touch as TouchType
+    } else if (now.touch !== touch) {
+      return false
+    }
+    if (touch === 'drag') return this.dragFinger(event, phase)
+    if (phase === 'start') {
+      this.twoFingers.begin(event)
+      this.press(event, Trigger.TOUCH)
+    } else {
+      this.twoFingers.follow(event)
+      if (phase === 'move') this.movePointer(event)
+      else this.release(event, Trigger.TOUCH)
+    }
+    return true
+  }
+
+  private dragFinger(event: ToolGestureEvent, phase: string | undefined): boolean {
+    if (phase === 'move') return this.movePointer(event)
+    if (phase === 'start') {
+      this.press(event, LEFT_BUTTON)
+    } else {
+      this.release(event, LEFT_BUTTON)
+      this.interaction.now.touch = null
+    }
+    return true
+  }
+
+  // --- Keys -------------------------------------------------------------------------------------------------
+
+  override handleKeyDown(event: KeyboardEvent, keyCode: number): boolean {
+    this.noteModifiers(event)
+    const slot = MOVE_KEYS.get(keyCode)
+    const speed = SPEED_KEYS.get(keyCode)
+    if (slot !== undefined) this.autoMove(slot, true)
+    if (speed !== undefined) this.adjustSpeed(speed)
+    return slot !== undefined || speed !== undefined
+  }
+
+  override handleKeyUp(event: KeyboardEvent, keyCode: number): boolean {
+    this.noteModifiers(event)
+    const slot = MOVE_KEYS.get(keyCode)
+    if (slot !== undefined) this.autoMove(slot, false)
+    else if (!this.isKeyHeld()) this.interaction.end(Trigger.KEYBOARD)
+    return slot !== undefined
+  }
+
+  /** Holds or releases a move key; slot -1 stands for all of them. */
+  autoMove(slot: number, state: boolean): void {
+    if (state && this.isDragging) return
+    if (slot < 0) this.heldMoveKeys.fill(state)
+    else this.heldMoveKeys[slot] = state
+    if (!state) this.interaction.end(Trigger.KEYBOARD)
+    if (!this.isDragging && this.isKeyHeld()) this.interaction.start(Trigger.KEYBOARD, true)
+  }
+
+  /** Faster for 1, slower for -1, 0 for the speeds at the start. */
+  adjustSpeed(direction: number): void {
+    const factor = direction > 0 ? 1.1 : 0.9
+    const { moves } = this
+    moves.dollySpeed = direction === 0 ? DOLLY_SPEED : Math.max(moves.dollySpeed * factor, LEAST_SPEED)
+    this.lookSpeed = direction === 0 ? LOOK_SPEED : Math.max(this.lookSpeed * factor, LEAST_SPEED)
+    if (this.utilities) this.utilities.gyrel.orbitMultiplier = this.lookSpeed
+  }
+
+  /** The page has lost the focus, or the user has had enough: nothing is held any more. */
+  override handleBlur(): boolean {
+    const { interaction } = this
+    this.autoMove(-1, false)
+    this.noteModifiers({})
+    interaction.end(interaction.now.trigger)
+    interaction.now.touch = null
+    this.isDragging = false
+    return false
+  }
+
+  private readonly letGo = () => this.handleBlur()
+
+  private isKeyHeld(): boolean {
+    const { shift, control, alt } = this.interaction.now
+    return shift || control || alt || this.heldMoveKeys.includes(true)
+  }
+
+  private moveByKeys(): void {
+    if (!this.heldMoveKeys.includes(true)) return
+    const held = (slot: number) => Number(this.heldMoveKeys[slot])
+    const isReversed = this.navigation.getReverseZoomDirection() !== this.onMac
+    const dolly = held(4) - held(5)
+    this.motion.addKeys(held(0) - held(1), held(2) - held(3), isReversed ? -dolly : dolly)
+  }
+
+  /** Touches have no modifier keys. */
+  private noteModifiers({ ctrlKey, metaKey, shiftKey, altKey }: ModifierKeys): void {
+    const { now } = this.interaction
+    now.control = Boolean(ctrlKey || (this.onMac && metaKey))
+    now.shift = Boolean(shiftKey)
+    now.alt = Boolean(altKey)
+  }
+}
