@@ -20,6 +20,8 @@ export {
 } from './foundation/ScreenModeDelegate'
 export { ScreenModeMixin } from './foundation/ScreenModeMixin'
 export { ModelUnits } from './foundation/units'
+export { Navigation } from './navigation/Navigation'
+export { UnifiedCamera } from './navigation/UnifiedCamera'
 export { ErrorCodes } from './shared/errorCodes'
 export * from './shared/eventNames'
 export { KeyCode } from './shared/keyCodes'

@@ -19,6 +19,7 @@ import { stderr } from './foundation/stderr'
 import { initializeAuth, refreshCookie, refreshToken } from './foundation/tokens'
 import { touchStartToClick } from './foundation/touchStartToClick'
 import * as viewer from './index'
+import { Gyrel } from './navigation/Gyrel'
 import { isAndroidDevice, isIOSDevice, isMobileDevice, isTouchDevice } from './shared/device'
 import { ViewingService } from './shared/ViewingService'
 
@@ -79,6 +80,7 @@ Object.assign(globalThis, {
   inFullscreen,
   touchStartToClick,
   rescueFromPolymer: (object: unknown) => object,
+  Gyrel,
 })
 
 const Viewing = KelvoranNamespace('Kelvoran.Viewing')
@@ -115,6 +117,8 @@ Object.assign(Private, {
   getParameterByNameFromPath,
   getResourceUrl,
   getScript,
+  // The class stands from the start; classic pages ask for it before they make a camera.
+  init_UnifiedCamera() {},
   initializeAuth,
   initializeEnvironmentVariable,
   initializeLocalization,

@@ -157,7 +157,7 @@ export class EngineView {
 
   /** Makes the up orthogonal to the view of the last `sync`. */
   setCameraUp(up: Vector3): void {
-    this.camera.up.copy(upOfView(this.dir, up))
+    upOfView(this.dir, up, this.camera.up)
   }
 
   /** `focusFirst` asks for a fit and takes the view that it ends on. */

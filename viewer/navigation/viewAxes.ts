@@ -29,8 +29,9 @@ export function levelRightOfView(eye: Vector3, worldUp: Vector3, into = new Vect
   return rightOfView(eye, worldUp, into, -TIP)
 }
 
-/** The camera's up as it is drawn: orthogonal to the view. */
+/** The camera's up as it is drawn: orthogonal to the view. An eye on its target leaves the up as it is. */
 export function upOfView(eye: Vector3, up: Vector3, into = new Vector3()): Vector3 {
+  if (eye.lengthSq() === 0) return into.copy(up)
   return into.crossVectors(rightOfView(eye, up, x), eye).normalize()
 }
 
