@@ -1,0 +1,252 @@
+import { stderr } from '../foundation/stderr'
+import { DoubleSide, type Vector3, type Vector4 } from '../foundation/three'
+import type { Lighting } from '../render/LightingState'
+import { PhongMaterial } from '../render/PhongMaterial'
+import type { ViewerMaterial } from '../render/ViewerMaterial'
+import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
+import type { PackageData } from '../scene/PackageData'
+import { type AnyPhong, guessReflection, scaleRelief } from './adaptToShading'
+import { convertPackage } from './convertPackage'
+import { fallbackMaterial } from './convertSimplePhong'
+import { EnvironmentSlot } from './EnvironmentSlot'
+import { CreateCubeMapFromColors, type EnvironmentMap } from './environmentMaps'
+import type { MaterialHost } from './MaterialHost'
+import { OwnedTable, type Owner } from './OwnedTable'
+import type { PackageMaterial } from './PackageMaterial'
+import { TextureCache } from './TextureCache'
+
+/** The materials of a viewer, those of its models and its own, with their textures, light and cut planes. */
+export class MaterialManager {
+  /** Some material is the simple version of a library material. */
+  hasOmbrel = false
+  /** Device pixels that a unit of the model takes on the screen. */
+  pixelsPerUnit = 1
+  readonly defaultMaterial = fallbackMaterial()
+  private renderOmbrel = true
+  private readonly materials = new OwnedTable<ViewerMaterial>()
+  /** Take part in cut planes, but not in the lighting. */
+  private readonly materialsNonHDR = new OwnedTable<ViewerMaterial>()
+  private readonly adapted = new WeakSet<ViewerMaterial>()
+  private readonly textures = new TextureCache(() => this.host.renderer().getMaxAnisotropy())
+  private readonly radiance = new EnvironmentSlot(
+    (environment) => this.light({ environment }),
+    (error) => this.reportEnvironment(error),
+  )
+  private readonly irradiance = new EnvironmentSlot(
+    (irradiance) => this.light({ irradiance }),
+    (error) => this.reportEnvironment(error),
+  )
+  /** All materials refer to this one list. */
+  private readonly cutplanes: Vector4[] = []
+
+  constructor(private readonly host: MaterialHost) {
+    this.defaultMaterial.reflectivity = 0
+    this.addMaterial('__defaultMaterial__', this.defaultMaterial)
+  }
+
+  /** May run twice. Answers that arrive later change nothing. */
+  dtor(): void {
+    this.cleanup()
+    this.radiance.set(null)
+    this.irradiance.set(null)
+  }
+
+  // --- Models -----------------------------------------------------------------------------------------------
+
+  /** For models that are loaded from now on: library materials are drawn as such where a package has them. */
+  setRenderOmbrel(value: boolean): void {
+    this.renderOmbrel = value
+  }
+
+  /** Answers how many materials the package has, without their decals. */
+  convertMaterials(data: PackageData): number {
+    const converted = convertPackage(data, this.renderOmbrel)
+    for (const { id, material, isOmbrel } of converted) this.addMaterial(id, material, isOmbrel, data)
+    return converted.filter(({ material }) => !material.isDecal).length
+  }
+
+  findMaterial(data: Owner, name: string): ViewerMaterial {
+    const material = this.materials.get(data, name)
+    if (!material) stderr(`Unknown material ${name}. Using default.`)
+    return material ?? this.defaultMaterial
+  }
+
+  loadTextures(data: PackageData): void {
+    for (const material of this.materials.of(data)) this.loadTexture(material, data)
+  }
+
+  loadTexture(material: ViewerMaterial, data: PackageData): void {
+    if ('textureMaps' in material) this.textures.load(material as PackageMaterial, data)
+  }
+
+  /** At the start of every frame: textures that have arrived come into use. */
+  updateMaterials(): void {
+    if (this.textures.update()) this.host.invalidate(true)
+  }
+
+  /** Releases the materials and textures of a package, or all of them. */
+  cleanup(data?: PackageData | null): void {
+    const owner = data ?? undefined
+    this.textures.remove(owner)
+    for (const material of [...this.materials.remove(owner), ...this.materialsNonHDR.remove(owner)]) {
+      material.dispose()
+    }
+  }
+
+  // --- Single materials -------------------------------------------------------------------------------------
+
+  /** Registers a material that takes the viewer's lighting. Those of the viewer itself have no owner. */
+  addMaterial(name: string, material: ViewerMaterial, skipHeuristics = false, owner: Owner = null): void {
+    this.hasOmbrel ||= Boolean((material as AnyPhong).nuvexType?.includes('Ombrel'))
+    if (material instanceof PhongMaterial && !this.adapted.has(material)) {
+      this.adapted.add(material)
+      if (!skipHeuristics) guessReflection(material)
+      scaleRelief(material)
+    }
+    material.takesLighting = true
+    material.cutplanes = this.cutplanes
+    if (this.cutplanes.length > 0) material.side = DoubleSide
+    if (material.side === DoubleSide) this.host.renderer().toggleTwoSided(true)
+    this.host.renderer().applyMRTFlags(material)
+    this.materials.set(owner, name, material)
+  }
+
+  /** Registers a material that takes part in the cut planes alone. */
+  addMaterialNonHDR(name: string, material: ViewerMaterial, owner: Owner = null): void {
+    material.cutplanes = this.cutplanes
+    this.materialsNonHDR.set(owner, name, material)
+  }
+
+  /** A copy that belongs to the caller. It takes part in the lighting and the cut planes like the original. */
+  cloneMaterial<Kind extends ViewerMaterial>(material: Kind): Kind {
+    const copy = material.clone()
+    if (this.adapted.has(material)) this.adapted.add(copy)
+    this.host.renderer().applyMRTFlags(copy)
+    return copy
+  }
+
+  applyGeometryFlagsToMaterial(material: ViewerMaterial, geometry: JovBufferGeometry): void {
+    const { color, uv } = geometry.attributes
+    if (color && !material.vertexColors) {
+      material.vertexColors = true
+      material.needsUpdate = true
+    }
+    if (uv?.isPattern && material instanceof PhongMaterial) usePatternAsRelief(material)
+  }
+
+  /** Moves faces back a little, so that their outlines lie before them. */
+  togglePolygonOffset(isOn: boolean): void {
+    for (const material of this.materials.all()) {
+      if (!(material instanceof PhongMaterial)) continue
+      material.polygonOffset = true
+      material.polygonOffsetFactor = isOn ? 1 : 0
+      material.polygonOffsetUnits = isOn ? 1 : 0
+      material.needsUpdate = true
+    }
+  }
+
+  /** After the render context has changed what it draws beside colours. */
+  toggleMRTSetting(): void {
+    for (const material of this.materials.all()) this.host.renderer().applyMRTFlags(material)
+  }
+
+  updatePixelScale(pixelsPerUnit: number): void {
+    this.pixelsPerUnit = pixelsPerUnit
+  }
+
+  // --- Light ------------------------------------------------------------------------------------------------
+
+  /** The environment that was asked for last. It may still be on its way. */
+  get reflectionCube(): EnvironmentMap | null {
+    return this.radiance.wanted
+  }
+
+  get irradianceMap(): EnvironmentMap | null {
+    return this.irradiance.wanted
+  }
+
+  /** Colours run from 0 to 1. */
+  setCubeMapFromColors(top: Vector3, bottom: Vector3): EnvironmentMap {
+    const map = CreateCubeMapFromColors(top, bottom)
+    map.isBgColor = true
+    this.radiance.set(map)
+    return map
+  }
+
+  /** Without a file the background's colours light the model. `exposure` is log2, as for all that follow. */
+  setCubeMap(path: string | null, exposure = 0): EnvironmentMap {
+    if (path) return this.radiance.load(path, exposure)
+    return this.setCubeMapFromColors(this.host.clearColorTop, this.host.clearColorBottom)
+  }
+
+  setIrradianceMap(path: string | null, exposure = 0): EnvironmentMap | null {
+    if (path) return this.irradiance.load(path, exposure)
+    this.irradiance.set(null)
+    return null
+  }
+
+  setTonemapMethod(toneMap: Lighting['toneMap']): void {
+    this.host.glrenderer().lighting.change({ toneMap })
+  }
+
+  setTonemapExposureBias(exposureBias: number): void {
+    this.host.glrenderer().lighting.change({ exposureBias })
+  }
+
+  setEnvExposure(environmentExposure: number): void {
+    this.host.glrenderer().lighting.change({ environmentExposure })
+  }
+
+  /** Radians about the vertical axis. */
+  setEnvRotation(environmentRotation: number): void {
+    this.host.glrenderer().lighting.change({ environmentRotation })
+  }
+
+  private light(maps: Partial<Lighting>): void {
+    this.host.glrenderer().lighting.change(maps)
+    this.host.invalidate(true)
+  }
+
+  private reportEnvironment(error: unknown): void {
+    console.warn('The environment that lights the model is missing.', error)
+    this.host.environmentFailed()
+  }
+
+  // --- Cut planes -------------------------------------------------------------------------------------------
+
+  getCutPlanes(): Vector4[] {
+    return [...this.cutplanes]
+  }
+
+  /** The list itself, for those who only read it. */
+  getCutPlanesRaw(): readonly Vector4[] {
+    return this.cutplanes
+  }
+
+  /** World space; what lies on the positive side of a plane is cut away. */
+  setCutPlanes(planes: readonly Vector4[] | null = []): void {
+    const copies = (planes ?? []).map((plane) => plane.clone())
+    const isNumberNew = copies.length !== this.cutplanes.length
+    this.cutplanes.splice(0, this.cutplanes.length, ...copies)
+    if (!isNumberNew || copies.length === 0) return
+    // Whoever looks into a cut object sees the backs of its faces.
+    for (const material of this.materials.all()) {
+      if (material.side === DoubleSide) continue
+      material.side = DoubleSide
+      material.needsUpdate = true
+    }
+    this.host.renderer().toggleTwoSided(true)
+  }
+}
+
+/** A pattern that repeats, such as bricks, stands out of the surface as well. */
+function usePatternAsRelief(material: AnyPhong): void {
+  const { map, bumpMap, nuvexType, textureMaps } = material
+  if (nuvexType) return
+  const ref = textureMaps?.get('map')
+  if (ref && !textureMaps?.has('bumpMap')) textureMaps?.set('bumpMap', ref)
+  if (map && !bumpMap) {
+    material.bumpMap = map
+    material.needsUpdate = true
+  }
+}

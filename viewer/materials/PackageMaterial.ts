@@ -1,0 +1,30 @@
+import type { Color } from '../foundation/three'
+import { PhongMaterial } from '../render/PhongMaterial'
+import type { ViewerMaterial } from '../render/ViewerMaterial'
+import type { MaterialDefinition } from '../shared/modelPackage'
+import type { MaterialAsset } from './materialDefinition'
+
+/** A texture that a material waits for. */
+export interface TextureMapRef {
+  /** The material's field that receives it. */
+  mapName: string
+  uri: string
+  textureObj: MaterialAsset
+}
+
+/** What materials from a package carry beside the renderer's fields. */
+export interface PackageMaterial extends ViewerMaterial {
+  nuvexMat?: MaterialDefinition
+  /** Kind of the library material that a simple one stands for. */
+  nuvexType?: string
+  /** By the field that receives them. */
+  textureMaps: Map<string, TextureMapRef>
+}
+
+/** A simple material of a package. */
+export class PackagePhongMaterial extends PhongMaterial implements PackageMaterial {
+  nuvexMat?: MaterialDefinition
+  nuvexType?: string
+  ambient?: Color
+  textureMaps = new Map<string, TextureMapRef>()
+}

@@ -1,0 +1,36 @@
+import { DoubleSide } from '../foundation/three'
+import type { PackageData } from '../scene/PackageData'
+import type { MaterialDefinition } from '../shared/modelPackage'
+import { MaterialConverter } from './MaterialConverter'
+import type { MaterialDecal } from './materialDefinition'
+import type { PackageMaterial } from './PackageMaterial'
+
+export interface ConvertedMaterial {
+  /** By which fragments name it. */
+  id: string
+  material: PackageMaterial
+  isOmbrel: boolean
+}
+
+/** The materials of a package, each followed by its decals. Library materials come first where they can. */
+export function convertPackage(data: PackageData, renderOmbrel: boolean): ConvertedMaterial[] {
+  const library = new Map(renderOmbrel ? Object.entries(data.nuvexMaterials?.materials ?? {}) : [])
+  const convert = (id: string, definition: MaterialDefinition): ConvertedMaterial => {
+    const isOmbrel = renderOmbrel && MaterialConverter.isOmbrelMaterial(definition)
+    return { id, isOmbrel, material: MaterialConverter.convertMaterial(definition, isOmbrel) }
+  }
+
+  return Object.entries(data.materials?.materials ?? {}).flatMap(([id, simple]) => {
+    const better = library.get(id)
+    const definition = better && MaterialConverter.isOmbrelMaterial(better) ? better : simple
+    const base = convert(id, definition)
+    if (data.doubleSided) base.material.side = DoubleSide
+    if (!definition.decals) return [base]
+
+    const surfaces = definition.decals as MaterialDecal[]
+    const decals = surfaces.map((decal, i) => convert(`${id}|decal|${i}`, decal.material))
+    for (const { material } of decals) material.isDecal = true
+    base.material.decals = decals.map(({ material }, i) => ({ uv: surfaces[i].uv ?? 0, material }))
+    return [base, ...decals]
+  })
+}
