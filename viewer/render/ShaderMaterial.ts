@@ -4,7 +4,7 @@ import { ViewerMaterial } from './ViewerMaterial'
 
 /** A material with a shader and uniform values of its own. */
 export class ShaderMaterial<Uniforms extends UniformSet = UniformSet> extends ViewerMaterial {
-  uniforms: Uniforms
+  override uniforms: Uniforms
 
   constructor(
     readonly shader: ShaderRecord<Uniforms>,

@@ -56,7 +56,12 @@ export abstract class ViewerMaterial extends Material implements SceneMaterial {
   hatchTintColor = new Color(1, 1, 1)
   hatchTintIntensity = 1
 
+  /** As the material that overrides others, takes its place for objects that no plane cuts. */
+  _noCutplanesMaterial?: ViewerMaterial
+
   abstract readonly shader: ShaderRecord
+  /** Values of its own; other materials fill those that their shader shares. */
+  readonly uniforms?: UniformSet
 
   /** Brings the shader's uniforms up to date, before they are sent. */
   refreshUniforms(uniforms: UniformSet): void {

@@ -1,0 +1,153 @@
+import type { JovBufferGeometry } from '../../scene/JovBufferGeometry'
+import type { AttributeLocations } from './AttributeLocations'
+import type { Device } from './Device'
+import { madeEdges } from './edgesOf'
+import type { GlState } from './GlState'
+
+interface Buffers {
+  vertices: WebGLBuffer
+  indices: WebGLBuffer
+  /** By channel of texture coordinates. */
+  vertexArrays: (WebGLVertexArrayObject | undefined)[]
+}
+
+/** Texture coordinates after the first channel: a decal reads one of them in place of the first. */
+const FURTHER_CHANNEL = /^uv\d+$/
+
+/** The GPU side of geometries: uploads them, binds them for a draw and draws them. */
+export class GeometryBuffers {
+  /** Geometries that have buffers of their own. */
+  count = 0
+  private readonly records = new WeakMap<JovBufferGeometry, Buffers>()
+  /** Refilled for every draw of a geometry that stays in system memory. */
+  private readonly streamed: Buffers
+  /** Attributes that are switched on outside of all vertex arrays, one bit each. */
+  private enabled = 0
+
+  constructor(
+    private readonly device: Device,
+    private readonly state: GlState,
+    private readonly locations: AttributeLocations,
+  ) {
+    const { gl } = device
+    this.streamed = { vertices: gl.createBuffer(), indices: gl.createBuffer(), vertexArrays: [] }
+  }
+
+  /** With a `uvChannel` above 0, shaders read that channel as `uv`. */
+  bind(geometry: JovBufferGeometry, uvChannel: number): void {
+    const buffers = geometry.streamingDraw ? this.streamed : this.buffersOf(geometry)
+    const known = buffers.vertexArrays[uvChannel]
+    if (known) {
+      this.state.bindVertexArray(known)
+      return
+    }
+    const { gl } = this.device
+    if (geometry.streamingDraw) this.fill(buffers, geometry, gl.DYNAMIC_DRAW)
+    gl.bindBuffer(gl.ARRAY_BUFFER, buffers.vertices)
+    if (this.canKeepLayout(geometry)) {
+      const made = gl.createVertexArray()
+      buffers.vertexArrays[uvChannel] = made
+      this.state.bindVertexArray(made)
+      this.setPointers(geometry, uvChannel, 0)
+    } else {
+      this.state.bindVertexArray(null)
+      this.enableOnly(this.setPointers(geometry, uvChannel, 0))
+    }
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffers.indices)
+  }
+
+  /** Draws what `bind` has bound; `mode` is `TRIANGLES`, `LINES` or the like. */
+  draw(geometry: JovBufferGeometry, uvChannel: number, mode: number): void {
+    const { gl } = this.device
+    const { ib, offsets } = geometry
+    const width = ib.BYTES_PER_ELEMENT
+    const type = width === 4 ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT
+    if (!offsets?.length) {
+      gl.drawElements(mode, ib.length, type, 0)
+      return
+    }
+    for (const { start, count, index } of offsets) {
+      if (!this.canKeepLayout(geometry)) this.setPointers(geometry, uvChannel, index)
+      gl.drawElements(mode, count, type, start * width)
+    }
+  }
+
+  /** For geometries that no model's list releases. */
+  releaseWith(geometry: JovBufferGeometry): void {
+    geometry.addEventListener('dispose', this.onDispose)
+  }
+
+  private readonly onDispose = ({ target }: { target: JovBufferGeometry }): void => this.release(target)
+
+  release(geometry: JovBufferGeometry): void {
+    const edges = madeEdges(geometry)
+    if (edges) this.release(edges)
+    const buffers = this.records.get(geometry)
+    if (!buffers || this.device.isLost) return
+    const { gl } = this.device
+    this.state.bindVertexArray(null)
+    for (const array of buffers.vertexArrays) if (array) gl.deleteVertexArray(array)
+    gl.deleteBuffer(buffers.vertices)
+    gl.deleteBuffer(buffers.indices)
+    this.records.delete(geometry)
+    this.count--
+  }
+
+  private buffersOf(geometry: JovBufferGeometry): Buffers {
+    const known = this.records.get(geometry)
+    if (known && !geometry.vbNeedsUpdate) return known
+    const { gl } = this.device
+    const buffers = known ?? { vertices: gl.createBuffer(), indices: gl.createBuffer(), vertexArrays: [] }
+    this.fill(buffers, geometry, gl.STATIC_DRAW)
+    geometry.vbNeedsUpdate = false
+    if (!known) {
+      this.records.set(geometry, buffers)
+      this.count++
+    }
+    return buffers
+  }
+
+  private fill(buffers: Buffers, { vb, ib }: JovBufferGeometry, usage: number): void {
+    const { gl } = this.device
+    // A bound vertex array would take the index buffer for its own.
+    this.state.bindVertexArray(null)
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffers.indices)
+    gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, ib, usage)
+    gl.bindBuffer(gl.ARRAY_BUFFER, buffers.vertices)
+    gl.bufferData(gl.ARRAY_BUFFER, vb, usage)
+  }
+
+  /** Whether a vertex array can hold the layout: it is the same for the whole geometry and for every draw. */
+  private canKeepLayout({ streamingDraw, offsets }: JovBufferGeometry): boolean {
+    if (streamingDraw || !this.device.has('OES_vertex_array_object')) return false
+    return !offsets?.length || (offsets.length === 1 && offsets[0].index === 0)
+  }
+
+  /** For the buffer that is bound. Answers the attributes that it switched on, one bit each. */
+  private setPointers(geometry: JovBufferGeometry, uvChannel: number, startIndex: number): number {
+    const { gl } = this.device
+    const { attributes, attributesKeys, vbstride } = geometry
+    let used = 0
+    for (const name of attributesKeys) {
+      const source = name === 'uv' && uvChannel > 0 ? `uv${uvChannel + 1}` : name
+      const attribute = attributes[source]
+      if (FURTHER_CHANNEL.test(name) || !attribute) continue
+      const { itemSize, itemOffset = 0, bytesPerItem, normalize } = attribute
+      const location = this.locations.of(name)
+      const type = bytesPerItem === 1 ? gl.UNSIGNED_BYTE : bytesPerItem === 2 ? gl.UNSIGNED_SHORT : gl.FLOAT
+      gl.enableVertexAttribArray(location)
+      const offset = (itemOffset + startIndex * vbstride) * 4
+      gl.vertexAttribPointer(location, itemSize, type, normalize, vbstride * 4, offset)
+      used |= 1 << location
+    }
+    return used
+  }
+
+  private enableOnly(used: number): void {
+    const { gl } = this.device
+    for (let location = 0, left = this.enabled & ~used; left !== 0; location++, left >>= 1) {
+      if ((left & 1) !== 0) gl.disableVertexAttribArray(location)
+    }
+    this.enabled = used
+  }
+}

@@ -1,0 +1,56 @@
+import type { Camera, Object3D } from '../../foundation/three'
+import { RenderBatch } from '../../scene/RenderBatch'
+import { AttributeLocations } from './AttributeLocations'
+import { Device } from './Device'
+import { drawBatch } from './drawBatch'
+import { FragmentRun } from './FragmentRun'
+import { GeometryBuffers } from './GeometryBuffers'
+import { GlState } from './GlState'
+import type { Illumination } from './Illumination'
+import { Objects } from './Objects'
+import { Programs } from './Programs'
+import { SceneObjects } from './SceneObjects'
+import { Surfaces } from './Surfaces'
+import { Targets } from './Targets'
+import { Textures } from './Textures'
+import { View } from './View'
+
+/**
+ * All that exists on one context. When the context is lost, this goes as a whole, and a new one makes each object
+ * again when it is next drawn.
+ */
+export class Gpu {
+  readonly device: Device
+  readonly state: GlState
+  readonly geometries: GeometryBuffers
+  readonly textures: Textures
+  readonly targets: Targets
+  readonly programs: Programs
+  private readonly view = new View()
+  private readonly surfaces: Surfaces
+  private readonly scene: SceneObjects
+  private readonly run: FragmentRun
+
+  constructor(gl: WebGL2RenderingContext, precision?: 'highp' | 'mediump' | 'lowp') {
+    const { view } = this
+    this.device = new Device(gl, precision)
+    this.state = new GlState(gl)
+    const locations = new AttributeLocations(gl)
+    this.geometries = new GeometryBuffers(this.device, this.state, locations)
+    this.textures = new Textures(this.device, this.state)
+    this.targets = new Targets(this.device, this.state)
+    this.programs = new Programs(this.device, locations)
+    this.surfaces = new Surfaces(gl, this.state, view, this.programs, this.textures, this.targets)
+    const objects = new Objects(gl, this.state, view, this.geometries)
+    this.scene = new SceneObjects(gl, view, objects, this.surfaces, this.geometries)
+    this.run = new FragmentRun(objects)
+  }
+
+  draw(what: Object3D | RenderBatch, camera: Camera, illumination: Illumination): void {
+    this.view.update(camera)
+    this.surfaces.begin(illumination)
+    if (what instanceof RenderBatch) drawBatch(what, this.run, this.surfaces)
+    else this.scene.drawScene(what)
+    this.state.bindVertexArray(null)
+  }
+}

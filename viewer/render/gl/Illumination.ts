@@ -1,0 +1,123 @@
+import {
+  AmbientLight,
+  type Color,
+  DirectionalLight,
+  type Light,
+  type Object3D,
+  PointLight,
+  SpotLight,
+  Vector3,
+} from '../../foundation/three'
+import type { EnvironmentCube, LightingState } from '../LightingState'
+import type { UniformSet } from '../ShaderRecord'
+
+/** How the texels of an environment map are encoded. */
+export type Encoding = 'none' | 'plain' | 'gamma' | 'rgbm'
+
+const ENCODINGS: readonly Encoding[] = ['none', 'plain', 'gamma', 'rgbm']
+
+/** Uniforms that come from the lights of a draw, whatever its materials. */
+export const LIGHT_UNIFORMS = new Set([
+  'ambientLightColor',
+  'directionalLightColor',
+  'directionalLightDirection',
+  'pointLightColor',
+  'pointLightPosition',
+  'pointLightDistance',
+  'spotLightColor',
+  'spotLightPosition',
+  'spotLightDistance',
+  'spotLightDirection',
+  'spotLightAngleCos',
+  'spotLightExponent',
+])
+
+/** Uniforms of materials that take the renderer's lighting. */
+export const SURROUNDING_UNIFORMS = new Set([
+  'envMap',
+  'irradianceMap',
+  'envMapExposure',
+  'envRotationSin',
+  'envRotationCos',
+  'exposureBias',
+])
+
+/** Lights and surroundings at one moment, as shaders read them. Positions and directions are in world space. */
+export class Illumination {
+  readonly directional: number
+  readonly point: number
+  readonly spot: number
+  readonly toneMap: 0 | 1 | 2
+  readonly environment: Encoding
+  readonly irradiance: Encoding
+  readonly uniforms: UniformSet
+  /** The same number for all that the same programs serve. */
+  readonly key: number
+
+  constructor(lighting: LightingState, lights: readonly Light[]) {
+    for (const light of lights) light.updateWorldMatrix(true, false)
+    const directional = lights.filter((light) => light instanceof DirectionalLight)
+    const point = lights.filter((light) => light instanceof PointLight)
+    const spot = lights.filter((light) => light instanceof SpotLight)
+    this.directional = directional.length
+    this.point = point.length
+    this.spot = spot.length
+    this.toneMap = lighting.toneMap
+    this.environment = encodingOf(lighting.environment)
+    this.irradiance = encodingOf(lighting.irradiance)
+    const values = {
+      ambientLightColor: ambientColor(lights),
+      directionalLightColor: colors(directional),
+      directionalLightDirection: directional.flatMap(directionOf),
+      pointLightColor: colors(point),
+      pointLightPosition: point.flatMap(positionOf),
+      pointLightDistance: point.map(({ distance }) => distance),
+      spotLightColor: colors(spot),
+      spotLightPosition: spot.flatMap(positionOf),
+      spotLightDistance: spot.map(({ distance }) => distance),
+      spotLightDirection: spot.flatMap(directionOf),
+      spotLightAngleCos: spot.map(({ angle }) => Math.cos(angle)),
+      spotLightExponent: spot.map(({ penumbra }) => 10 * penumbra),
+      envMap: lighting.environment,
+      irradianceMap: lighting.irradiance,
+      envMapExposure: 2 ** lighting.environmentExposure,
+      envRotationSin: Math.sin(lighting.environmentRotation),
+      envRotationCos: Math.cos(lighting.environmentRotation),
+      exposureBias: 2 ** lighting.exposureBias,
+    }
+    this.uniforms = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, { value }]))
+    const encodings = ENCODINGS.indexOf(this.environment) * 4 + ENCODINGS.indexOf(this.irradiance)
+    this.key = [this.point, this.spot, this.toneMap, encodings].reduce(
+      (key, part) => key * 16 + part,
+      this.directional,
+    )
+  }
+}
+
+function encodingOf(cube: EnvironmentCube | null): Encoding {
+  if (!cube) return 'none'
+  return cube.GammaEncoded ? 'gamma' : cube.RGBM ? 'rgbm' : 'plain'
+}
+
+function ambientColor(lights: readonly Light[]): number[] {
+  const ambient = lights.filter((light) => light instanceof AmbientLight).map(colorOf)
+  return ambient.reduce((sum, color) => sum.map((part, i) => part + color[i]), [0, 0, 0])
+}
+
+const colors = (lights: readonly Light[]) => lights.flatMap(colorOf)
+
+/** Shaders turn colours into linear ones themselves. */
+function colorOf({ color, intensity }: { color: Color; intensity: number }): number[] {
+  return color.toArray().map((part) => part * intensity)
+}
+
+function positionOf(object: Object3D): number[] {
+  return new Vector3().setFromMatrixPosition(object.matrixWorld).toArray()
+}
+
+/** From what is lit to the light. */
+function directionOf(light: Light & { target: Object3D }): number[] {
+  light.target.updateWorldMatrix(true, false)
+  const target = new Vector3().setFromMatrixPosition(light.target.matrixWorld)
+  return new Vector3().setFromMatrixPosition(light.matrixWorld).sub(target).normalize().toArray()
+}

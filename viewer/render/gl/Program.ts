@@ -1,0 +1,93 @@
+import type { ShaderRecord, UniformSet } from '../ShaderRecord'
+import type { ViewerMaterial } from '../ViewerMaterial'
+import type { AttributeLocations } from './AttributeLocations'
+import type { Device } from './Device'
+import { LIGHT_UNIFORMS, SURROUNDING_UNIFORMS } from './Illumination'
+import type { ProgramHeaders } from './programHeaders'
+import { type ActiveUniform, activeUniforms } from './uniforms'
+
+const VIEW_UNIFORMS = new Set(['projectionMatrix', 'viewMatrix', 'viewMatrixInverse', 'mvpMatrix'])
+const OBJECT_UNIFORMS = new Set(['modelMatrix', 'modelViewMatrix', 'normalMatrix', 'dbId'])
+
+/** A linked program with its uniforms, sorted by what changes them. All materials with equal texts share it. */
+export class Program {
+  readonly handle: WebGLProgram
+  /** Materials that hold it. */
+  usedTimes = 0
+  /** Slots that it writes, one bit each. */
+  readonly slots: number
+  readonly samplers: ActiveUniform[]
+  readonly view: ActiveUniform[]
+  readonly lights: ActiveUniform[]
+  readonly surroundings: ActiveUniform[]
+  readonly own: ActiveUniform[]
+  /** Of the object that is drawn; null for what the shader doesn't read. */
+  readonly modelMatrix: WebGLUniformLocation | null
+  readonly modelViewMatrix: WebGLUniformLocation | null
+  readonly normalMatrix: WebGLUniformLocation | null
+  readonly dbId: WebGLUniformLocation | null
+  /** Whose values its uniforms hold. */
+  viewVersion = -1
+  lightsFrom: UniformSet | null = null
+  surroundingsFrom: UniformSet | null = null
+  ownFrom: ViewerMaterial | null = null
+
+  constructor(
+    device: Device,
+    locations: AttributeLocations,
+    shader: ShaderRecord,
+    headers: ProgramHeaders,
+    readonly code: string,
+  ) {
+    const { gl } = device
+    const { outputs } = headers
+    this.slots = outputs.length > 1 ? outputs.reduce((bits, one) => bits | (1 << device.slotOf(one)), 0) : 1
+    this.handle = link(
+      gl,
+      headers.vertex + shader.vertexShader,
+      headers.fragment + shader.fragmentShader,
+      locations,
+    )
+    gl.useProgram(this.handle)
+    const uniforms = activeUniforms(gl, this.handle)
+    const numbers = uniforms.filter(({ unit }) => unit < 0)
+    const among = (names: ReadonlySet<string>) => numbers.filter(({ name }) => names.has(name))
+    this.samplers = uniforms.filter(({ unit }) => unit >= 0)
+    this.view = among(VIEW_UNIFORMS)
+    this.lights = among(LIGHT_UNIFORMS)
+    this.surroundings = among(SURROUNDING_UNIFORMS)
+    const others = new Set([...this.view, ...this.lights, ...this.surroundings, ...among(OBJECT_UNIFORMS)])
+    this.own = numbers.filter((uniform) => !others.has(uniform))
+    const at = (wanted: string) => numbers.find(({ name }) => name === wanted)?.location ?? null
+    this.modelMatrix = at('modelMatrix')
+    this.modelViewMatrix = at('modelViewMatrix')
+    this.normalMatrix = at('normalMatrix')
+    this.dbId = at('dbId')
+  }
+}
+
+function link(
+  gl: WebGL2RenderingContext,
+  vertexText: string,
+  fragmentText: string,
+  locations: AttributeLocations,
+): WebGLProgram {
+  const program = gl.createProgram()
+  const shaders = [compile(gl, gl.VERTEX_SHADER, vertexText), compile(gl, gl.FRAGMENT_SHADER, fragmentText)]
+  for (const shader of shaders) gl.attachShader(program, shader)
+  for (const [name, location] of locations.inText(vertexText)) gl.bindAttribLocation(program, location, name)
+  gl.linkProgram(program)
+  if (!gl.getProgramParameter(program, gl.LINK_STATUS) && !gl.isContextLost()) {
+    const reasons = [gl.getProgramInfoLog(program), ...shaders.map((shader) => gl.getShaderInfoLog(shader))]
+    console.error('A shader does not work on this device.', reasons.filter(Boolean).join('\n'))
+  }
+  for (const shader of shaders) gl.deleteShader(shader)
+  return program
+}
+
+function compile(gl: WebGL2RenderingContext, stage: number, text: string): WebGLShader {
+  const shader = gl.createShader(stage) as WebGLShader
+  gl.shaderSource(shader, text)
+  gl.compileShader(shader)
+  return shader
+}

@@ -1,0 +1,139 @@
+import { BackSide, DoubleSide, FrontSide, type Side } from '../../foundation/three'
+import { RenderTarget } from '../RenderTarget'
+import { cloneUniforms, type Sampled, type ShaderRecord, type UniformSet } from '../ShaderRecord'
+import type { ViewerMaterial } from '../ViewerMaterial'
+import type { GlState } from './GlState'
+import { type Illumination, SURROUNDING_UNIFORMS } from './Illumination'
+import type { Program } from './Program'
+import type { Programs } from './Programs'
+import type { Normals, Variant } from './programHeaders'
+import type { Targets } from './Targets'
+import type { Textures } from './Textures'
+import { type ActiveUniform, sendUniform } from './uniforms'
+import type { View } from './View'
+
+/** How a shape is drawn. */
+export interface Pass {
+  program: Program
+  /** It is drawn once for each. */
+  sides: readonly Side[]
+  /** Channel of texture coordinates, from 0. */
+  uvChannel: number
+  isWireframe: boolean
+}
+
+/** What is drawn with one material: an object of a scene, or a run of fragments. */
+export interface Shape {
+  normals: Normals
+  draw(pass: Pass): void
+}
+
+const ONE_PASS: Record<Side, readonly Side[]> = {
+  [FrontSide]: [FrontSide],
+  [BackSide]: [BackSide],
+  [DoubleSide]: [DoubleSide],
+}
+/** What is behind comes first. */
+const BACK_TO_FRONT: readonly Side[] = [BackSide, FrontSide]
+
+/** Brings materials to the GPU: chooses the program, sends what it doesn't have yet, and draws shapes with it. */
+export class Surfaces {
+  /** The same record for every pass: most runs are short. */
+  private readonly pass = { sides: ONE_PASS[FrontSide], uvChannel: 0, isWireframe: false } as Pass
+  private material: ViewerMaterial | null = null
+  private variant!: Variant
+  /** Of shaders whose materials have no uniforms of their own: refilled for each material. */
+  private readonly shared = new WeakMap<ShaderRecord, UniformSet>()
+
+  constructor(
+    private readonly gl: WebGL2RenderingContext,
+    private readonly state: GlState,
+    private readonly view: View,
+    private readonly programs: Programs,
+    private readonly textures: Textures,
+    private readonly targets: Targets,
+  ) {}
+
+  /** After a change of view, target or light. */
+  begin(illumination: Illumination): void {
+    this.variant = { cutplanes: 0, normals: 'none', illumination }
+    this.material = null
+  }
+
+  /** Draws a shape with its decals. */
+  draw(material: ViewerMaterial, shape: Shape): void {
+    const isGlass = material.transparent && material.side === DoubleSide && material.depthTest
+    const sides = isGlass ? BACK_TO_FRONT : ONE_PASS[material.side]
+    if (!material.decals?.length) {
+      shape.draw(this.use(material, shape.normals, sides))
+      return
+    }
+    for (const side of sides) {
+      shape.draw(this.use(material, shape.normals, ONE_PASS[side]))
+      for (const { uv, material: decal } of material.decals) {
+        shape.draw(this.use(decal, shape.normals, ONE_PASS[decal.side], uv))
+      }
+    }
+  }
+
+  private use(material: ViewerMaterial, normals: Normals, sides: readonly Side[], uvChannel = 0): Pass {
+    const { variant, state, pass } = this
+    variant.normals = normals
+    variant.cutplanes = material.cutplanes?.length ?? 0
+    const program = this.programs.programOf(material, variant)
+    if (program !== pass.program || material !== this.material) {
+      this.material = material
+      state.setMaterial(material)
+      state.useProgram(program.handle)
+      this.targets.activate(program.slots)
+      this.sendUniforms(program, material)
+    }
+    pass.program = program
+    pass.sides = sides
+    pass.uvChannel = uvChannel
+    pass.isWireframe = material.wireframe
+    return pass
+  }
+
+  /** A program is shared: it remembers whose values it holds. */
+  private sendUniforms(program: Program, material: ViewerMaterial): void {
+    const { view, variant } = this
+    const lit = variant.illumination.uniforms
+    const own = this.uniformsOf(material)
+    material.refreshUniforms(own)
+    const surroundings = material.takesLighting ? lit : own
+    for (const { name, type, unit } of program.samplers) {
+      const source = SURROUNDING_UNIFORMS.has(name) ? surroundings : own
+      this.bindTexture(unit, type, source[name]?.value as Sampled)
+    }
+
+    const isNewView = program.viewVersion !== view.version
+    if (isNewView) this.send(program.view, view.uniforms)
+    if (program.lightsFrom !== lit) this.send(program.lights, lit)
+    if (program.surroundingsFrom !== lit || surroundings !== lit)
+      this.send(program.surroundings, surroundings)
+    // Values of a material may change between two calls of the renderer, but not within one.
+    if (isNewView || program.ownFrom !== material) this.send(program.own, own)
+    program.viewVersion = view.version
+    program.lightsFrom = lit
+    program.surroundingsFrom = surroundings
+    program.ownFrom = material
+  }
+
+  private send(uniforms: readonly ActiveUniform[], values: UniformSet): void {
+    for (const uniform of uniforms) sendUniform(this.gl, uniform, values[uniform.name]?.value)
+  }
+
+  private bindTexture(unit: number, type: number, value: Sampled): void {
+    if (value instanceof RenderTarget) this.targets.bindTexture(unit, value)
+    else this.textures.bind(unit, type === this.gl.SAMPLER_CUBE, value ?? null)
+  }
+
+  private uniformsOf({ uniforms, shader }: ViewerMaterial): UniformSet {
+    const known = uniforms ?? this.shared.get(shader)
+    if (known) return known
+    const made = cloneUniforms(shader.uniforms)
+    this.shared.set(shader, made)
+    return made
+  }
+}

@@ -1,0 +1,196 @@
+import { BackSide, DoubleSide } from '../../foundation/three'
+import type { PhongMaterial } from '../PhongMaterial'
+import type { ShaderOutput } from '../ShaderRecord'
+import type { MaterialMap, ViewerMaterial } from '../ViewerMaterial'
+import type { Device } from './Device'
+import type { Illumination } from './Illumination'
+
+/** What a geometry has in the way of normals: none, vectors or angles. */
+export type Normals = 'none' | 'vector' | 'packed'
+
+/** What decides about a program without belonging to its material: it is read at the draw. */
+export interface Variant {
+  cutplanes: number
+  normals: Normals
+  illumination: Illumination
+}
+
+/** What stands before the texts of a shader. Equal headers make equal programs. */
+export interface ProgramHeaders {
+  vertex: string
+  fragment: string
+  outputs: readonly ShaderOutput[]
+}
+
+const NAMES: Record<ShaderOutput, string> = {
+  color: 'OUT_COLOR',
+  normalDepth: 'OUT_NORMAL_DEPTH',
+  id: 'OUT_ID',
+}
+
+const MAPS = ['map', 'bumpMap', 'normalMap', 'specularMap', 'alphaMap'] as const
+
+export function programHeaders(material: ViewerMaterial, variant: Variant, device: Device): ProgramHeaders {
+  const { vertexShader, fragmentShader } = material.shader
+  const outputs = outputsOf(material, device)
+  const both = vertexShader + fragmentShader
+  // A define that a shader doesn't know would only keep equal programs apart.
+  const defines = Object.entries(definesOf(material, variant, outputs, device))
+    .filter(([name, value]) => value !== false && value !== undefined && both.includes(name))
+    .map(([name, value]) => `#define ${name} ${value === true ? '' : value}`)
+    .join('\n')
+  return {
+    vertex: vertexHeader(variant, defines, device),
+    fragment: fragmentHeader(outputs, defines, device) + samplingMacros(material, fragmentShader),
+    outputs,
+  }
+}
+
+/** The first output, and of the others those that are wanted and possible. */
+function outputsOf({ shader, mrtNormals, mrtIdBuffer }: ViewerMaterial, device: Device): ShaderOutput[] {
+  const wanted: Record<ShaderOutput, boolean> = {
+    color: true,
+    normalDepth: mrtNormals && device.isWebGL2,
+    id: mrtIdBuffer && device.has('WEBGL_draw_buffers'),
+  }
+  return (shader.outputs ?? ['color']).filter((output, i) => i === 0 || wanted[output])
+}
+
+function definesOf(
+  material: ViewerMaterial,
+  { cutplanes, normals, illumination }: Variant,
+  outputs: readonly ShaderOutput[],
+  device: Device,
+): Record<string, string | number | boolean> {
+  const surface = material as Partial<PhongMaterial>
+  const { takesLighting, side, alphaTest } = material
+  const environment = takesLighting ? illumination.environment : 'none'
+  const irradiance = takesLighting ? illumination.irradiance : 'none'
+  const hasDerivatives = device.has('OES_standard_derivatives')
+  return {
+    ...material.defines,
+    HAVE_TEXTURE_LOD: device.has('EXT_shader_texture_lod'),
+    LOWEST_DEPTH: floatText(device.lowestDepth),
+    USE_MAP: Boolean(surface.map),
+    USE_SPECULARMAP: Boolean(surface.specularMap),
+    USE_ALPHAMAP: Boolean(surface.alphaMap),
+    USE_BUMPMAP: Boolean(surface.bumpMap) && hasDerivatives,
+    USE_NORMALMAP: Boolean(surface.normalMap) && hasDerivatives,
+    MAP_INVERT: Boolean(surface.map?.invert),
+    METAL: Boolean(surface.metal),
+    CLEARCOAT: Boolean(surface.clearcoat),
+    WRAP_AROUND: Boolean(surface.wrapAround),
+    USE_COLOR: material.vertexColors,
+    ALPHATEST: alphaTest > 0 && floatText(alphaTest),
+    DOUBLE_SIDED: side === DoubleSide,
+    FLIP_SIDED: side === BackSide,
+    HATCH_PATTERN: material.hatchParams !== null,
+    FLAT_SHADED: normals === 'none',
+    UNPACK_NORMALS: normals === 'packed',
+    USE_ENVMAP: environment !== 'none',
+    ENV_GAMMA: environment === 'gamma',
+    ENV_RGBM: environment === 'rgbm',
+    ENVMAP_MODE_REFLECTION: environment !== 'none',
+    USE_IRRADIANCEMAP: irradiance !== 'none',
+    IRR_GAMMA: irradiance === 'gamma',
+    IRR_RGBM: irradiance === 'rgbm',
+    GAMMA_INPUT: illumination.toneMap !== 0,
+    MRT_NORMALS: outputs.indexOf('normalDepth') > 0,
+    MRT_ID_BUFFER: outputs.indexOf('id') > 0,
+    // Shaders compare these: a name without a number would be an error.
+    TONEMAP_OUTPUT: takesLighting ? illumination.toneMap : 0,
+    NUM_CUTPLANES: cutplanes,
+    MAX_DIR_LIGHTS: illumination.directional,
+    MAX_POINT_LIGHTS: illumination.point,
+    MAX_SPOT_LIGHTS: illumination.spot,
+  }
+}
+
+function vertexHeader({ normals }: Variant, defines: string, { isWebGL2, precision }: Device): string {
+  return `${isWebGL2 ? '#version 300 es\n#define attribute in\n#define varying out\n#define texture2D texture' : ''}
+precision ${precision.vertex} float;
+precision ${precision.vertex} int;
+${defines}
+attribute vec3 position;
+attribute ${normals === 'packed' ? 'vec2' : 'vec3'} normal;
+attribute vec2 uv;
+attribute vec3 color;
+attribute vec3 uvw;
+uniform mat4 modelMatrix;
+uniform mat4 modelViewMatrix;
+uniform mat3 normalMatrix;
+uniform mat4 mvpMatrix;
+${sharedMatrices(precision.fragment)}
+`
+}
+
+function fragmentHeader(outputs: readonly ShaderOutput[], defines: string, device: Device): string {
+  const precision = device.precision.fragment
+  return `${device.isWebGL2 ? modernDialect(outputs, device) : oldDialect(outputs, device)}
+precision ${precision} float;
+precision ${precision} int;
+precision ${precision} sampler2D;
+precision ${precision} samplerCube;
+${defines}
+${sharedMatrices(precision)}
+`
+}
+
+/** Both stages must declare them alike. */
+function sharedMatrices(precision: string): string {
+  return ['viewMatrix', 'projectionMatrix', 'viewMatrixInverse']
+    .map((name) => `uniform ${precision} mat4 ${name};`)
+    .join('\n')
+}
+
+function modernDialect(outputs: readonly ShaderOutput[], device: Device): string {
+  const declared = outputs.map((output) => {
+    const slot = outputs.length > 1 ? device.slotOf(output) : 0
+    return `layout(location = ${slot}) out ${device.precision.fragment} vec4 ${NAMES[output]};`
+  })
+  return `#version 300 es
+#define varying in
+#define texture2D texture
+#define textureCube texture
+#define textureCubeLodEXT textureLod
+${declared.join('\n')}`
+}
+
+function oldDialect(outputs: readonly ShaderOutput[], device: Device): string {
+  const extensions = [
+    device.has('OES_standard_derivatives') && 'GL_OES_standard_derivatives',
+    device.has('EXT_shader_texture_lod') && 'GL_EXT_shader_texture_lod',
+    outputs.length > 1 && 'GL_EXT_draw_buffers',
+  ]
+  const enabled = extensions.filter(Boolean).map((name) => `#extension ${name} : enable`)
+  const named = outputs.map((output) => {
+    const slot = outputs.length > 1 ? device.slotOf(output) : 0
+    return `#define ${NAMES[output]} gl_FragData[${slot}]`
+  })
+  return [...enabled, ...named].join('\n')
+}
+
+/** `GET_MAP(uv)` and its like read a material's map in the way that the map wants. */
+function samplingMacros(material: ViewerMaterial, fragmentShader: string): string {
+  const surface = material as Partial<Record<(typeof MAPS)[number], MaterialMap | null>>
+  const macros = MAPS.flatMap((name) => {
+    const map = surface[name]
+    const macro = `GET_${name.toUpperCase()}`
+    if (!map || !fragmentShader.includes(macro)) return []
+    const isClamped = material.isDecal && (map.clampS || map.clampT)
+    const clamped = `vec2(${map.clampS ? '1.0' : '0.0'}, ${map.clampT ? '1.0' : '0.0'})`
+    const texel = `texture2D(${name}, ${isClamped ? `insideOf(UV, ${clamped})` : 'UV'})`
+    return `#define ${macro}(UV) ${name === 'alphaMap' && map.invert ? `(1.0 - ${texel})` : texel}\n`
+  })
+  return macros.some((macro) => macro.includes('insideOf')) ? DROPPING + macros.join('') : macros.join('')
+}
+
+const DROPPING = `vec2 insideOf(const in vec2 at, const in vec2 clamped) {
+  if (any(greaterThan(abs(at - 0.5) * clamped, vec2(0.5)))) discard;
+  return at;
+}
+`
+
+function floatText(value: number): string {
+  return Number.isInteger(value) && Math.abs(value) < 1e9 ? value.toFixed(1) : String(value)
+}
