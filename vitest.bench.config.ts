@@ -25,7 +25,7 @@ export default defineConfig({
       {
         extends: true,
         plugins: [workerScript()],
-        optimizeDeps: { include: ['three', 'pako', 'hammerjs'] },
+        optimizeDeps: { include: ['three', 'three/examples/jsm/loaders/DDSLoader.js', 'pako', 'hammerjs'] },
         test: {
           name: 'figures in a page',
           include: [IN_PAGE],

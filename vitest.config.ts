@@ -22,7 +22,17 @@ export default defineConfig({
       {
         plugins: [vue(), workerScript()],
         // Named here, because a package that is found only while the tests run reloads their page.
-        optimizeDeps: { include: ['three', 'vue', 'vant', 'pako', 'dompurify', 'hammerjs'] },
+        optimizeDeps: {
+          include: [
+            'three',
+            'three/examples/jsm/loaders/DDSLoader.js',
+            'vue',
+            'vant',
+            'pako',
+            'dompurify',
+            'hammerjs',
+          ],
+        },
         test: {
           name: 'page',
           include: [IN_PAGE],

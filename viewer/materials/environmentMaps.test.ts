@@ -59,7 +59,7 @@ describe('environment files', () => {
     ['a page', new TextEncoder().encode('<html>not found</html>'.padEnd(200))],
     ['a part of a file', writeLogLuvCube(levels(COLORS)).slice(0, 200)],
   ])('are refused when they hold %s', (_, bytes) => {
-    expect(() => fillFromFile(cubeTexture(), bytes.buffer as ArrayBuffer)).toThrow()
+    expect(() => fillFromFile(cubeTexture(), bytes.buffer)).toThrow()
   })
 })
 
@@ -90,7 +90,7 @@ function levels(colors: number[][]) {
 
 function read(colors: number[][]): EnvironmentMap {
   const map: EnvironmentMap = cubeTexture()
-  fillFromFile(map, writeLogLuvCube(levels(colors)).buffer as ArrayBuffer)
+  fillFromFile(map, writeLogLuvCube(levels(colors)).buffer)
   map.LogLuv = true
   return map
 }
