@@ -62,24 +62,38 @@ export class CameraMoves {
   }
 
   /** Two fingers pan, zoom and roll at once. What lay between them at the start stays there. */
-  follow(fingers: TwoFingers, x: number, y: number, at: UnitPoint): void {
-    const { camera, navigation } = this
+  follow(fingers: TwoFingers, x: number, y: number, middle: UnitPoint): void {
+    const { navigation } = this
     if (x || y) this.pan(x, y)
-
     const ratio = fingers.useSpread()
-    if (ratio !== 1 && navigation.isActionEnabled('zoom')) {
-      const ray = navigation.getWorldPoint(at.x, at.y).sub(camera.position)
-      ray.multiplyScalar(this.trackingDistance / ray.dot(this.viewDirection()))
-      const amount = (ratio - 1) * ray.length()
-      navigation.dollyFromPoint(amount, ray.add(camera.position))
-      this.trackingDistance *= ratio
-    }
-
+    if (ratio !== 1 && navigation.isActionEnabled('zoom')) this.zoom(ratio, middle)
     const turn = fingers.useTurn()
-    if (turn && !navigation.getIs2D()) {
-      const up = navigation.getCameraUpVector()
-      navigation.setCameraUpVector(up.applyAxisAngle(this.viewDirection().negate(), turn * ROLL_SCALE))
-    }
+    if (turn && !navigation.getIs2D() && navigation.isActionEnabled('roll')) this.roll(turn, middle)
+  }
+
+  private zoom(ratio: number, at: UnitPoint): void {
+    const held = this.rayTo(at)
+    const amount = (ratio - 1) * held.length()
+    this.navigation.dollyFromPoint(amount, held.add(this.camera.position))
+    this.trackingDistance *= ratio
+  }
+
+  private roll(turn: number, at: UnitPoint): void {
+    const { camera, navigation } = this
+    const back = this.viewDirection().clone().negate()
+    const angle = turn * ROLL_SCALE
+    const held = this.rayTo(at)
+    navigation.setCameraUpVector(navigation.getCameraUpVector().applyAxisAngle(back, angle))
+    if (!navigation.isActionEnabled('pan')) return
+    // The view turns about its own middle. The camera steps aside for what is held to stay under the fingers.
+    const step = held.clone().sub(held.applyAxisAngle(back, angle))
+    navigation.setView(step.clone().add(camera.position), step.add(camera.target))
+  }
+
+  /** From the camera to what is held under a point. */
+  private rayTo(at: UnitPoint): Vector3 {
+    const ray = this.navigation.getWorldPoint(at.x, at.y).sub(this.camera.position)
+    return ray.multiplyScalar(this.trackingDistance / ray.dot(this.viewDirection()))
   }
 
   isPivotActive(): boolean {

@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { BoxViewer } from '../../test/boxes/BoxViewer'
+import { touch } from '../../test/hands'
+import { type ToolGestureEvent, ToolInterface } from './ToolInterface'
+
+/** Until a tap can't become a double tap any more. */
+const TAP_SETTLED = 'wait 350'
+/** As real fingers do it: one after the other. */
+const TWO_FINGER_TAP = '100,300 | 100,300 200,300 | - 200,300 | up'
+
+/** Sees all gestures first and takes none. */
+class Recorder extends ToolInterface {
+  override names = ['recorder']
+  events: ToolGestureEvent[] = []
+  override handleSingleTap = (event: ToolGestureEvent) => this.note(event)
+  override handleDoubleTap = (event: ToolGestureEvent) => this.note(event)
+  override handleGesture = (event: ToolGestureEvent) => this.note(event)
+  handlePressHold = (event: ToolGestureEvent) => this.note(event)
+
+  private note(event: ToolGestureEvent): boolean {
+    this.events.push(event)
+    return false
+  }
+}
+
+let viewer: BoxViewer
+let recorder: Recorder
+
+beforeEach(() => {
+  vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
+  document.body.style.cssText = 'margin:0;height:100vh'
+  viewer = new BoxViewer(document.body, { draws: false })
+  recorder = new Recorder()
+  viewer.controller.registerTool(recorder)
+  viewer.controller.activateTool('recorder')
+  viewer.run()
+})
+
+afterEach(async () => {
+  await touch('up')
+  viewer.dispose()
+})
+
+test.each([
+  ['a tap of a finger that rolls', `100,300 | 103,304 | up | ${TAP_SETTLED}`, 'singletap'],
+  ['a double tap', `100,300 | up | 110,300 | up | ${TAP_SETTLED}`, 'doubletap'],
+  ['a two-finger tap', `${TWO_FINGER_TAP} | ${TAP_SETTLED}`, 'singletap2'],
+  [
+    'a two-finger double tap',
+    `${TWO_FINGER_TAP} | ${TWO_FINGER_TAP} | ${TAP_SETTLED}`,
+    'singletap2 doubletap2',
+  ],
+  ['press and drag', '100,300 | wait 550 | > 160,300 | up', 'press dragstart ... pressup dragend'],
+  ['a press that the phone takes over', '100,300 | wait 550 | cancel', 'press pressup'],
+  [
+    'a level pan whose fingers tremble',
+    '100,300 200,300 | 112,301 212,299 | 124,299 224,301 | 136,301 236,299 | 148,299 248,301 | up',
+    'panstart ... panend',
+  ],
+  ['a pinch about a still middle', '100,300 200,300 | > 50,300 250,300 | up', 'pinchstart ... pinchend'],
+  [
+    'a drag that becomes a pinch',
+    '100,300 | > 150,300 | 150,300 250,300 | > 100,300 300,300 | up',
+    'dragstart ... dragend pinchstart ... pinchend',
+  ],
+  [
+    'a pan with a third finger, then with one less',
+    '100,300 200,300 | > 100,400 200,400 | 100,400 200,400 150,500 | 100,400 200,400 | > 100,300 200,300 | up',
+    'panstart ... panend panstart ... panend',
+  ],
+  ['a drag that the phone takes over', '100,300 | > 200,300 | cancel', 'dragstart ... dragend'],
+  ['a pan that the phone takes over', '100,300 200,300 | > 100,400 200,400 | cancel', 'panstart ... panend'],
+  // A busy machine may be too slow for a double tap.
+])('%s', { retry: 2 }, async (_name, steps, expected) => {
+  await touch(steps)
+  const { events } = recorder
+  const types = events.map(({ type }) => (type.endsWith('move') ? '...' : type)).join(' ')
+  expect(types.replaceAll(/\.\.\.( \.\.\.)+/g, '...')).toBe(expected)
+  for (const { rotation } of events) expect(Math.abs(rotation)).toBeLessThan(3)
+  for (const { type, deltaX, deltaY } of events) {
+    if (type.endsWith('start')) expect([deltaX, deltaY]).toEqual([0, 0])
+  }
+
+  viewer.frame(0)
+  expect(viewer.controller.getIsLocked()).toBe(false)
+  expect(viewer.controller.enableMouseButtons(true)).toBe(true)
+  expect(viewer.orbitTool.handleWheelInput(3)).toBe(true)
+})
