@@ -1,30 +1,16 @@
 import { idAsColor } from './objectIds'
+import type { BlendShader } from './shaders/postShaders'
 
 /** Full strength after 250 ms. */
 const SPEED = 0.004
 
-/** What the compose pass lights up; the names are those of its uniforms. */
-export interface HighlightUniforms {
-  objID: number
-  objIDv3: [number, number, number]
-  highlightIntensity: number
-  highlightRange: 0 | 1
-  objIDStart: number
-  objIDEnd: number
-}
-
 /** The object under the pointer, which grows brighter when the pointer comes to it. */
 export class RolloverHighlight {
-  readonly uniforms: HighlightUniforms = {
-    objID: 0,
-    objIDv3: [0, 0, 0],
-    highlightIntensity: 1,
-    highlightRange: 0,
-    objIDStart: 0,
-    objIDEnd: 0,
-  }
   private objId = 0
   private since = 0
+
+  /** Takes the uniforms of the pass that draws the highlight. */
+  constructor(private readonly uniforms: typeof BlendShader.uniforms) {}
 
   /**
    * Answers whether that is another object than before. `dbIds` are an object and, in rising order, the objects
@@ -34,17 +20,16 @@ export class RolloverHighlight {
     if (objId === this.objId) return false
     this.objId = objId
     this.since = performance.now()
-    const { uniforms } = this
-    uniforms.highlightIntensity = 0
-    uniforms.objID = objId
+    const { highlightIntensity, highlightRange, objID, objIDv3, objIDStart, objIDEnd } = this.uniforms
+    highlightIntensity.value = 0
+    objID.value = objId
+    highlightRange.value = dbIds?.length ? 1 : 0
     if (dbIds?.length) {
       if (dbIds.length > 1) dbIds.shift()
-      uniforms.highlightRange = 1
-      uniforms.objIDStart = dbIds[0]
-      uniforms.objIDEnd = dbIds[dbIds.length - 1]
+      objIDStart.value = dbIds[0]
+      objIDEnd.value = dbIds[dbIds.length - 1]
     } else {
-      uniforms.highlightRange = 0
-      uniforms.objIDv3 = idAsColor(objId)
+      objIDv3.value.set(...idAsColor(objId))
     }
     return true
   }
@@ -54,8 +39,9 @@ export class RolloverHighlight {
     if (this.objId === 0 || this.objId === -1) return false
     const t = Math.min(1, (performance.now() - this.since) * SPEED)
     const intensity = t * t * (3 - 2 * t)
-    if (intensity === this.uniforms.highlightIntensity) return false
-    this.uniforms.highlightIntensity = intensity
+    const { highlightIntensity } = this.uniforms
+    if (intensity === highlightIntensity.value) return false
+    highlightIntensity.value = intensity
     return true
   }
 }

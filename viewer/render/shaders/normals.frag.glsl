@@ -19,5 +19,5 @@ void main() {
 #else
   vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
 #endif
-  OUT_NORMAL_DEPTH = vec4(normal.xy, -vViewPosition.z, 1.0);
+  OUT_NORMAL_DEPTH = vec4(normal.xy, max(-vViewPosition.z, LOWEST_DEPTH), 1.0);
 }

@@ -5,6 +5,6 @@
   OUT_COLOR = color;
 #ifdef MRT_NORMALS
   // Blending is on for all targets or none: with an alpha of 0, what is translucent leaves this one as it was.
-  OUT_NORMAL_DEPTH = vec4(geomNormal.xy, depth, color.a < 1.0 ? 0.0 : 1.0);
+  OUT_NORMAL_DEPTH = vec4(geomNormal.xy, max(depth, LOWEST_DEPTH), color.a < 1.0 ? 0.0 : 1.0);
 #endif
 #include <idOutput>

@@ -1,7 +1,7 @@
 import type { Camera, Matrix4 } from '../foundation/three'
 
 /** The viewer's camera, as far as pictures depend on it. */
-export interface ViewCamera extends Camera {
+export interface RenderCamera extends Camera {
   isPerspective: boolean
   near: number
   far: number

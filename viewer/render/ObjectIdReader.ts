@@ -1,0 +1,41 @@
+import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import { blockAround, firstId, idFromPixel } from './objectIds'
+import type { RenderTarget } from './RenderTarget'
+
+/** Tells which object lies under a point of the picture. Points run from -1 (left, bottom) to 1. */
+export class ObjectIdReader {
+  private readonly pixel = new Uint8Array(4)
+  private last: { x: number; y: number; id: number } | undefined
+
+  /** After every draw. */
+  forget(): void {
+    this.last = undefined
+  }
+
+  idAt(renderer: GlimmetWebGLRenderer, target: RenderTarget, vpx: number, vpy: number): number {
+    const block = blockAround(vpx, vpy, 1, target)
+    if (!block) return -1
+    const { x, y } = block
+    if (this.last?.x === x && this.last.y === y) return this.last.id
+    renderer.readRenderTargetPixels(target, x, y, 1, 1, this.pixel)
+    const id = idFromPixel(this.pixel, 0)
+    this.last = { x, y, id }
+    return id
+  }
+
+  /** The first object in a square of `size` pixels, from its bottom row up. */
+  idNear(
+    renderer: GlimmetWebGLRenderer,
+    target: RenderTarget,
+    vpx: number,
+    vpy: number,
+    size: number,
+  ): number {
+    const block = blockAround(vpx, vpy, size, target)
+    if (!block) return -1
+    const { x, y, width, height } = block
+    const pixels = new Uint8Array(4 * width * height)
+    renderer.readRenderTargetPixels(target, x, y, width, height, pixels)
+    return firstId(pixels)
+  }
+}

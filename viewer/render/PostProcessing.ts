@@ -1,0 +1,110 @@
+import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import { AmbientOcclusion } from './passes/AmbientOcclusion'
+import { JovShaderPass } from './passes/JovShaderPass'
+import { type PostStep, postChain } from './postChain'
+import { pixelProjection } from './projection'
+import type { RenderCamera } from './RenderCamera'
+import type { RenderContextSettings } from './RenderContextSettings'
+import type { RenderTarget } from './RenderTarget'
+import type { RenderTargets } from './RenderTargets'
+import { BlendShader, CelShader, CopyShader, FXAAShader } from './shaders/postShaders'
+import type { Size } from './targetPlan'
+
+/** One step of drawing whole targets; without a target to write to it draws on the screen. */
+export interface FullScreenPass {
+  render(
+    renderer: GlimmetWebGLRenderer,
+    writeBuffer?: RenderTarget | null,
+    readBuffer?: RenderTarget | null,
+  ): void
+}
+
+/** Brings the targets of a scene to the screen. The colour target stays as it is, so that drawing can go on. */
+export class PostProcessing {
+  readonly compose = new JovShaderPass(BlendShader)
+  readonly occlusion = new AmbientOcclusion()
+  private readonly cel = new JovShaderPass(CelShader)
+  private readonly fxaa = new JovShaderPass(FXAAShader)
+  private readonly copy = new JovShaderPass(CopyShader)
+  /** `post2` holds the occlusion of the scene as it stands in the targets. */
+  private isOccluded = false
+
+  /** After every change of the targets. `device` is the canvas in device pixels. */
+  setTargets(targets: RenderTargets, settings: RenderContextSettings, device: Size): void {
+    const pixel = { width: 1 / Math.max(device.width, 1), height: 1 / Math.max(device.height, 1) }
+    const { normalDepth, ids, overlay, post2, depthLevels } = targets
+    const { compose, cel, fxaa } = this
+    for (const { resolution } of [compose.uniforms, cel.uniforms]) {
+      resolution.value.set(pixel.width, pixel.height)
+    }
+    fxaa.uniforms.uResolution.value.set(pixel.width, pixel.height)
+    compose.uniforms.tOverlay.value = overlay ?? null
+    compose.uniforms.tAO.value = post2 ?? null
+    compose.uniforms.useAO.value = Number(settings.sao)
+    compose.uniforms.tID.value = cel.uniforms.tID.value = ids ?? null
+    cel.uniforms.tDepth.value = normalDepth ?? null
+    if (normalDepth) this.occlusion.setTargets(normalDepth, depthLevels, pixel)
+    this.isOccluded = false
+  }
+
+  setCamera(camera: RenderCamera, size: Size): void {
+    this.occlusion.setCamera(camera, size)
+    const { uniforms } = this.cel
+    uniforms.cameraNear.value = camera.near
+    uniforms.cameraFar.value = camera.far
+    uniforms.projInfo.value.set(...pixelProjection(camera, size))
+    uniforms.isOrtho.value = camera.isPerspective ? 0 : 1
+  }
+
+  /** Highlights in drawings are yellow. */
+  setIs2D(is2D: boolean): void {
+    const { material } = this.compose
+    if (is2D) material.defines.IS_2D = ''
+    else delete material.defines.IS_2D
+    material.needsUpdate = true
+  }
+
+  /** After every draw into the scene's targets. */
+  sceneChanged(): void {
+    this.isOccluded = false
+  }
+
+  /** Brings the occlusion up to date, or leaves it out of the next picture. */
+  occlude(renderer: GlimmetWebGLRenderer, { normalDepth, post1, post2 }: RenderTargets, isOn: boolean): void {
+    const canOcclude = isOn && normalDepth && post1 && post2
+    if (canOcclude && !this.isOccluded) {
+      this.occlusion.render(renderer, normalDepth, post2, post1)
+      this.isOccluded = true
+    }
+    this.compose.uniforms.useAO.value = canOcclude ? 1 : 0
+  }
+
+  present(
+    renderer: GlimmetWebGLRenderer,
+    targets: RenderTargets,
+    settings: RenderContextSettings,
+    finalPass?: FullScreenPass,
+  ): void {
+    if (!targets.color) return
+    const { useOverlay, objID } = this.compose.uniforms
+    const isComposed = settings.sao || useOverlay.value !== 0 || objID.value !== 0
+    const finish = finalPass ? 'custom' : settings.toonShaded ? 'toon' : 'plain'
+    const steps = postChain(isComposed, settings.antialias, finish)
+
+    const passes: Record<PostStep, FullScreenPass | undefined> = {
+      compose: this.compose,
+      cel: this.cel,
+      fxaa: this.fxaa,
+      copy: this.copy,
+      final: finalPass,
+    }
+    const between = [targets.post1, targets.post2]
+    let from = targets.color
+    steps.forEach((step, i) => {
+      const to = i < steps.length - 1 ? between[i] : undefined
+      passes[step]?.render(renderer, to, from)
+      if (to) from = to
+      if (to === targets.post2) this.isOccluded = false
+    })
+  }
+}

@@ -1,0 +1,58 @@
+import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import { RenderTarget } from './RenderTarget'
+import type { TargetPlan } from './targetPlan'
+
+/** The pictures from which a frame is put together. */
+export class RenderTargets {
+  color: RenderTarget | undefined
+  overlay: RenderTarget | undefined
+  /** Normals and depths, as the camera sees them. */
+  normalDepth: RenderTarget | undefined
+  /** Depths of half the size, a quarter and so on. */
+  depthLevels: RenderTarget[] = []
+  ids: RenderTarget | undefined
+  post1: RenderTarget | undefined
+  /** Holds the ambient occlusion between two pictures. */
+  post2: RenderTarget | undefined
+  /** Whether normals and depths, or ids, can be drawn at once with the colours. */
+  together = { normalDepth: false, ids: false }
+
+  /** Makes what is missing. What a change of settings leaves over stays until the size changes, but for the ids. */
+  apply(plan: TargetPlan, renderer: GlimmetWebGLRenderer, isHdr: boolean, mayCombine: boolean): void {
+    const { width, height } = plan.size
+    if (this.color?.width !== width || this.color.height !== height) this.release()
+    const make = (options: ConstructorParameters<typeof RenderTarget>[2]) =>
+      new RenderTarget(width, height, options)
+
+    this.color ??= make({ texels: isHdr ? 'float' : 'rgb', isSmooth: true, hasDepth: true })
+    const { color } = this
+    this.overlay ??= make({ shareDepthFrom: color })
+    if (plan.hasPost1) this.post1 ??= make({ isSmooth: true })
+    if (plan.hasPost2) this.post2 ??= make({ isSmooth: true })
+
+    if (plan.hasNormalDepth && !this.normalDepth) {
+      this.normalDepth = make({ holds: 'normalDepth', texels: 'float', shareDepthFrom: color })
+      this.depthLevels = plan.depthLevels.map((level) => new RenderTarget(level.width, level.height))
+      this.together.normalDepth = mayCombine && renderer.verifyMRTWorks([color, this.normalDepth])
+    }
+
+    if (plan.hasIds && !this.ids) {
+      this.ids = make({ holds: 'id', texels: 'rgb', shareDepthFrom: color })
+      this.together.ids = mayCombine && renderer.verifyMRTWorks([color, this.ids])
+      if (!this.together.ids) {
+        console.warn('ID buffer requested, but MRT is not supported. Some features will not work.')
+      }
+    } else if (!plan.hasIds) {
+      this.ids?.dispose()
+      this.ids = undefined
+    }
+  }
+
+  /** All of them: those that share the colours' depth buffer are of no use without it. */
+  release(): void {
+    const { color, overlay, normalDepth, ids, post1, post2, depthLevels } = this
+    for (const target of [overlay, normalDepth, ids, post1, post2, ...depthLevels, color]) target?.dispose()
+    this.overlay = this.normalDepth = this.ids = this.post1 = this.post2 = this.color = undefined
+    this.depthLevels = []
+  }
+}

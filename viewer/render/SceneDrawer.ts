@@ -1,0 +1,108 @@
+import {
+  Color,
+  DoubleSide,
+  FrontSide,
+  type Material,
+  NoBlending,
+  type Scene,
+  type Vector3,
+} from '../foundation/three'
+import type { RenderBatch } from '../scene/RenderBatch'
+import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import { BackgroundPass, meanColor } from './passes/BackgroundPass'
+import type { RenderCamera } from './RenderCamera'
+import type { RenderContextSettings } from './RenderContextSettings'
+import type { RenderTarget } from './RenderTarget'
+import type { RenderTargets } from './RenderTargets'
+import { ShaderMaterial } from './ShaderMaterial'
+import { type SceneTarget, sceneDraws } from './sceneDraws'
+import { NormalsShader } from './shaders/sceneShaders'
+import type { ViewerMaterial } from './ViewerMaterial'
+
+const WHITE = new Color(1, 1, 1)
+const BLACK = new Color(0, 0, 0)
+
+/** Fills the targets that hold the scene: colours, normals and depths, ids. */
+export class SceneDrawer {
+  readonly background = new BackgroundPass()
+  readonly depthMaterial = normalsMaterial()
+  /** Draws only ids, where they can't be drawn with the colours. */
+  idMaterial: ViewerMaterial | null = null
+  /** None: the background is a gradient. */
+  private clearColor: Color | null = null
+
+  /** Without a second colour, and with `isFlat`, the background has one colour. */
+  setClearColors(top: Vector3, bottom: Vector3 | null | undefined, isFlat: boolean): void {
+    const hasGradient = bottom && !isFlat && !top.equals(bottom)
+    this.clearColor = hasGradient ? null : new Color(...meanColor(top, bottom ?? top))
+    if (hasGradient) this.background.setColors(top, bottom)
+  }
+
+  toggleTwoSided(isTwoSided: boolean): void {
+    const side = isTwoSided ? DoubleSide : FrontSide
+    for (const material of [this.depthMaterial, this.depthMaterial._noCutplanesMaterial]) {
+      material.side = side
+      material.needsUpdate = true
+    }
+  }
+
+  /** Ids go in any case: objects are drawn anew in every frame. */
+  clear(
+    renderer: GlimmetWebGLRenderer,
+    { color, ids, normalDepth }: RenderTargets,
+    settings: RenderContextSettings,
+    camera: RenderCamera,
+    needClear: boolean,
+  ): void {
+    if (needClear && color) {
+      if (this.clearColor && !settings.envMapBg) {
+        renderer.setClearColor(this.clearColor, 1)
+        renderer.clearTarget(color, true, true, false)
+      } else {
+        renderer.clearTarget(color, false, true, false)
+        this.background.draw(renderer, camera, settings.logicalWidth ?? 1, settings.logicalHeight ?? 1, color)
+      }
+    }
+    if (ids) {
+      renderer.setClearColor(WHITE, 1)
+      renderer.clearTarget(ids, true, false, false)
+    }
+    if (needClear && normalDepth && hasNormals(settings)) {
+      renderer.setClearColor(BLACK, 0)
+      renderer.clearTarget(normalDepth, true, false, false)
+    }
+  }
+
+  draw(
+    renderer: GlimmetWebGLRenderer,
+    targets: RenderTargets,
+    settings: RenderContextSettings,
+    scene: Scene | RenderBatch,
+    camera: RenderCamera,
+    asked: Record<SceneTarget, boolean>,
+  ): void {
+    const has = {
+      normalDepth: hasNormals(settings) && targets.normalDepth !== undefined,
+      ids: targets.ids !== undefined,
+      idMaterial: this.idMaterial !== null,
+    }
+    for (const { targets: names, override } of sceneDraws({ together: targets.together, has }, asked)) {
+      const before = scene.overrideMaterial as Material | null
+      if (override) scene.overrideMaterial = override === 'ids' ? this.idMaterial : this.depthMaterial
+      const into = names.map((name) => targets[name] as RenderTarget)
+      renderer.render(scene, camera, into.length === 1 ? into[0] : into)
+      scene.overrideMaterial = before
+    }
+  }
+}
+
+/** Whether normals and depths are drawn. */
+export function hasNormals({ sao, toonShaded }: RenderContextSettings): boolean {
+  return sao || toonShaded
+}
+
+/** What closes a cut is drawn with a twin, which the cut doesn't touch. */
+function normalsMaterial(): ShaderMaterial & { _noCutplanesMaterial: ShaderMaterial } {
+  const make = () => new ShaderMaterial(NormalsShader, { blending: NoBlending })
+  return Object.assign(make(), { _noCutplanesMaterial: make() })
+}

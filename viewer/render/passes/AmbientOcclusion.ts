@@ -1,0 +1,68 @@
+import type { GlimmetWebGLRenderer } from '../GlimmetWebGLRenderer'
+import { occlusionScale, pixelProjection } from '../projection'
+import type { RenderCamera } from '../RenderCamera'
+import type { RenderTarget } from '../RenderTarget'
+import { SAOBlurShader, SAOMinifyFirstShader, SAOMinifyShader, SAOShader } from '../shaders/postShaders'
+import type { Size } from '../targetPlan'
+import { JovShaderPass } from './JovShaderPass'
+
+/** Darkens corners and places where things touch. */
+export class AmbientOcclusion {
+  readonly occlude = new JovShaderPass(SAOShader)
+  private readonly minifyFirst = new JovShaderPass(SAOMinifyFirstShader)
+  private readonly minify = new JovShaderPass(SAOMinifyShader)
+  private readonly blur = new JovShaderPass(SAOBlurShader)
+  private levels: readonly RenderTarget[] = []
+
+  /** `pixel` is the size of one of the canvas's pixels in texture coordinates. */
+  setTargets(normalDepth: RenderTarget, levels: readonly RenderTarget[], pixel: Size): void {
+    const { uniforms } = this.occlude
+    this.levels = levels
+    uniforms.tDepth.value = normalDepth
+    const samplers = [
+      uniforms.tDepth_mip1,
+      uniforms.tDepth_mip2,
+      uniforms.tDepth_mip3,
+      uniforms.tDepth_mip4,
+      uniforms.tDepth_mip5,
+    ]
+    samplers.forEach((sampler, i) => {
+      sampler.value = levels[i]
+    })
+    uniforms.resolution.value.set(pixel.width, pixel.height)
+    this.blur.uniforms.resolution.value.set(pixel.width, pixel.height)
+  }
+
+  setCamera(camera: RenderCamera, size: Size): void {
+    const { near, far } = camera
+    const { uniforms } = this.occlude
+    uniforms.cameraNear.value = near
+    uniforms.cameraFar.value = far
+    uniforms.projInfo.value.set(...pixelProjection(camera, size))
+    uniforms.isOrtho.value = camera.isPerspective ? 0 : 1
+    uniforms.projScale.value = occlusionScale(camera, size)
+    this.minifyFirst.uniforms.cameraNear.value = near
+    this.minifyFirst.uniforms.cameraInvNearFar.value = 1 / (near - far)
+  }
+
+  /** Leaves the occlusion in `result`. */
+  render(
+    renderer: GlimmetWebGLRenderer,
+    normalDepth: RenderTarget,
+    result: RenderTarget,
+    spare: RenderTarget,
+  ): void {
+    let from = normalDepth
+    for (const level of this.levels) {
+      const pass = from === normalDepth ? this.minifyFirst : this.minify
+      pass.uniforms.resolution.value.set(1 / level.width, 1 / level.height)
+      pass.render(renderer, level, from)
+      from = level
+    }
+    this.occlude.render(renderer, result)
+    this.blur.uniforms.axis.value.set(1, 0)
+    this.blur.render(renderer, spare, result)
+    this.blur.uniforms.axis.value.set(0, 1)
+    this.blur.render(renderer, result, spare)
+  }
+}
