@@ -41,11 +41,12 @@ export class TextureCache {
   /** At the start of a frame: the materials whose textures have arrived since the last one are made anew. */
   update(): boolean {
     const { arrived } = this
+    if (arrived.length === 0) return false
     this.arrived = []
     for (const { users } of arrived) {
       for (const { material } of users) material.needsUpdate = true
     }
-    return arrived.length > 0
+    return true
   }
 
   /** Gives back the textures of a package, or all of them. */
