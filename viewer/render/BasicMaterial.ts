@@ -1,11 +1,12 @@
 import { Color } from '../foundation/three'
-import type { ShaderRecord, UniformSet } from './ShaderRecord'
-import { registeredShader } from './shaderRegistry'
+import type { UniformSet } from './ShaderRecord'
+import { GlimmetBasicShader } from './shaders/sceneShaders'
 import { refreshUniformsCommon } from './surfaceUniforms'
 import { type MaterialMap, type MaterialValues, ViewerMaterial } from './ViewerMaterial'
 
 /** A surface without light. */
 export class BasicMaterial extends ViewerMaterial {
+  readonly shader = GlimmetBasicShader
   color = new Color(1, 1, 1)
   map: MaterialMap | null = null
   specularMap: MaterialMap | null = null
@@ -14,10 +15,6 @@ export class BasicMaterial extends ViewerMaterial {
   constructor(values: MaterialValues<BasicMaterial> = {}) {
     super()
     this.setValues(values)
-  }
-
-  get shader(): ShaderRecord {
-    return registeredShader('glimmet_basic')
   }
 
   override refreshUniforms(uniforms: UniformSet): void {

@@ -1,19 +1,16 @@
 import { Color } from '../foundation/three'
-import { assignUniforms, type ShaderRecord, type UniformSet } from './ShaderRecord'
-import { registeredShader } from './shaderRegistry'
+import { assignUniforms, type Defines, type ShaderRecord, type UniformSet } from './ShaderRecord'
+import { DashedShader, GlimmetBasicShader } from './shaders/sceneShaders'
 import { type MaterialValues, ViewerMaterial } from './ViewerMaterial'
 
 /** Lines one pixel wide. */
 export class LineMaterial extends ViewerMaterial {
+  readonly shader: ShaderRecord = GlimmetBasicShader
   color = new Color(1, 1, 1)
 
   constructor(values: MaterialValues<LineMaterial> = {}) {
     super()
     this.setValues(values)
-  }
-
-  get shader(): ShaderRecord {
-    return registeredShader('glimmet_basic')
   }
 
   override refreshUniforms(uniforms: UniformSet): void {
@@ -24,6 +21,8 @@ export class LineMaterial extends ViewerMaterial {
 
 /** Lengths in units of the line's `lineDistance` attribute, which `Line.computeLineDistances` makes. */
 export class DashedLineMaterial extends LineMaterial {
+  override readonly shader = DashedShader
+  override defines: Defines = { ...DashedShader.defines }
   scale = 1
   dashSize = 3
   gapSize = 1
@@ -31,10 +30,6 @@ export class DashedLineMaterial extends LineMaterial {
   constructor(values: MaterialValues<DashedLineMaterial> = {}) {
     super()
     this.setValues(values)
-  }
-
-  override get shader(): ShaderRecord {
-    return registeredShader('dashed')
   }
 
   override refreshUniforms(uniforms: UniformSet): void {

@@ -1,11 +1,12 @@
 import { Color, Vector2, Vector3 } from '../foundation/three'
-import { assignUniforms, type ShaderRecord, type UniformSet } from './ShaderRecord'
-import { registeredShader } from './shaderRegistry'
+import { assignUniforms, type UniformSet } from './ShaderRecord'
+import { GlimmetPhongShader } from './shaders/sceneShaders'
 import { refreshUniformsCommon } from './surfaceUniforms'
 import { type MaterialMap, type MaterialValues, ViewerMaterial } from './ViewerMaterial'
 
 /** A lit surface: paint, plastic, metal, glass. */
 export class PhongMaterial extends ViewerMaterial {
+  readonly shader = GlimmetPhongShader
   color = new Color(1, 1, 1)
   emissive = new Color(0, 0, 0)
   /** Reflectance when seen head-on. */
@@ -31,10 +32,6 @@ export class PhongMaterial extends ViewerMaterial {
   constructor(values: MaterialValues<PhongMaterial> = {}) {
     super()
     this.setValues(values)
-  }
-
-  get shader(): ShaderRecord {
-    return registeredShader('glimmet_phong')
   }
 
   override refreshUniforms(uniforms: UniformSet): void {
