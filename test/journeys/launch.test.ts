@@ -82,11 +82,26 @@ test('a long swipe to the right leaves the about page', async () => {
   await phone.getByText('您好，').waitFor()
 })
 
+const HOME = '/slip.html?x=1'
 const ME = '/slip.html?x=4'
 const STEP = '/view/login.html'
 
 /** Where the header's arrow and the phone's back key lead; "one page back" is the login page here. */
 test.each([
+  ['view/cyPage', HOME, HOME],
+  ['view/contract', HOME, HOME],
+  ['view/capital', HOME, HOME],
+  ['view/cost', HOME, HOME],
+  ['view/blueprint', HOME, HOME],
+  ['view/supplier', HOME, HOME],
+  ['view/cyPageDet', STEP, STEP],
+  ['view/addMatter', STEP, STEP],
+  ['view/capitalDet', STEP, STEP],
+  ['view/addCapital', STEP, STEP],
+  ['view/costDet', STEP, STEP],
+  ['view/addCost', STEP, STEP],
+  ['view/supplierDet', STEP, STEP],
+  ['view/supplierDets', STEP, STEP],
   ['view/item', ME, ME],
   ['view/role', ME, ME],
   ['view/apply', ME, ME],

@@ -4,6 +4,8 @@ import { answer, enterProject, logIn, openPhone, servers } from './phone'
 /** Runs when a page takes it for markup. */
 const TEXT = '<img src=x onerror="window.ran=1">'
 
+const PROGRESS = encodeURIComponent('进度')
+
 /** Pages with how many texts of the server each shows at least. */
 const PAGES: [page: string, texts: number][] = [
   ['slip.html?x=4', 1],
@@ -13,13 +15,31 @@ const PAGES: [page: string, texts: number][] = [
   ['view/personal.html', 0],
   ['view/aboutUs.html', 0],
   ['view/feedback.html', 0],
+  [`view/cyPage.html?type=${PROGRESS}`, 3],
+  [`view/cyPageDet.html?type=${PROGRESS}&pageindex=1&id=0`, 6],
+  ['view/capital.html', 3],
+  ['view/capitalDet.html?pageindex=1&id=0', 7],
+  ['view/cost.html', 3],
+  ['view/costDet.html?pageindex=1&id=0', 8],
+  ['view/supplier.html', 2],
+  ['view/supplierDet.html?pageindex=1&id=0', 6],
+  ['view/contract.html', 2],
+  ['view/blueprint.html', 2],
 ]
 
 test('texts from the server show as texts, whatever they hold', async () => {
+  const record = { title: TEXT, content: TEXT, remark: TEXT }
+  const amounts = { planedMoney: TEXT, completedMoney: TEXT, happenedMoney: TEXT, notHappenedMoney: TEXT }
   const { members } = await servers.addProject({
     projectName: TEXT,
     members: [{ name: TEXT, nickname: TEXT, email: TEXT, roleName: TEXT }],
     waiting: [{ name: TEXT }],
+    tasks: [{ ...record, startTime: TEXT, endTime: TEXT, images: TEXT }],
+    capital: [{ ...record, time: TEXT, money: TEXT }],
+    costs: [{ ...record, ...amounts, time: TEXT }],
+    suppliers: [{ name: TEXT, linkMan: TEXT, mobile: TEXT, commitments: [{ title: TEXT, startTime: TEXT }] }],
+    contracts: [{ file: TEXT }],
+    drawings: [{ file: TEXT }],
   })
   const reply = { aboutus: `<p>关于</p>${TEXT}<form><input></form>`, disclaimer: TEXT }
   await servers.disturb({ name: 'getAboutUs', reply })
@@ -27,8 +47,12 @@ test('texts from the server show as texts, whatever they hold', async () => {
   await enterProject(phone, members[0])
   for (const [page, texts] of PAGES) {
     await phone.goto(`/${page}`, { waitUntil: 'networkidle' })
-    const shown = await phone.locator('body').innerText()
-    expect(shown.split(TEXT).length - 1, page).toBeGreaterThanOrEqual(texts)
+    await expect
+      .poll(async () => (await phone.locator('body').innerText()).split(TEXT).length - 1, {
+        message: page,
+        timeout: 5000,
+      })
+      .toBeGreaterThanOrEqual(texts)
     expect(await phone.evaluate(() => 'ran' in window), page).toBe(false)
     if (page.includes('personal')) expect(await phone.getByLabel('昵称：').inputValue()).toBe(TEXT)
     if (page.includes('aboutUs')) expect(await phone.locator('form').count()).toBe(0)

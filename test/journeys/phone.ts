@@ -105,3 +105,18 @@ export async function swipe(phone: Page, from: [number, number], to: [number, nu
   await touch('touchEnd')
   await session.detach()
 }
+
+/** Asks the API server as the app would, and so tells what it really holds. */
+export async function ask<Reply>(action: string, fields: Record<string, string | number>): Promise<Reply> {
+  const query = new URLSearchParams({ action, ...fields } as Record<string, string>)
+  return (await fetch(`${inject('site')}/functions?${query}`)).json()
+}
+
+/** Chooses what the wheels of a picker show at first: today, or this minute. */
+export async function choose(phone: Page, ...hints: string[]): Promise<void> {
+  for (const hint of hints) {
+    await phone.getByRole('button', { name: hint }).tap()
+    await phone.locator('.van-picker__confirm').tap()
+    await phone.locator('.van-picker').waitFor({ state: 'detached' })
+  }
+}

@@ -49,7 +49,7 @@ const ACTIONS: Record<string, [path: string, fields: string]> = {
   getSupplierListByProjectNo: ['/functions', 'type? pageindex pagesize id? projectno'],
   addSupplier: ['/functions', 'projectno userid name linkman mobile'],
   modifySupplier: ['/functions', 'projectno userid id name linkman mobile'],
-  getPromise: ['/functions', 'projectno supplierid'],
+  getPromise: ['/functions', 'projectno supplierid id?'],
   addPromise: ['/functions', 'projectno userid supplierid title content starttime'],
   editPromise: ['/functions', 'userid id uploaduserid title content starttime'],
 

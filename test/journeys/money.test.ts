@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest'
+import { answer, choose, enterProject, heard, openPhone, servers } from './phone'
+
+async function phoneWith(records: object) {
+  const { projectNo, members } = await servers.addProject({
+    projectName: '资金测试',
+    members: [{ name: '高峰' }],
+    ...records,
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  return { phone, projectno: projectNo }
+}
+
+test('income and spending add up', async () => {
+  const { phone, projectno } = await phoneWith({})
+  const add = async (title: string, kind: string, amount: string) => {
+    await phone.goto('/view/capital.html')
+    await phone.getByRole('button', { name: '上传资金事项' }).tap()
+    await phone.getByPlaceholder('资金任务名称').fill(title)
+    await phone.getByPlaceholder('资金往来公司名称').fill('东源公司')
+    await phone.getByText(kind, { exact: true }).tap()
+    await phone.getByPlaceholder('金额').fill(amount)
+    await choose(phone, '选择日期', '选择时刻')
+    await phone.getByRole('button', { name: '上传资金任务' }).tap()
+  }
+  await add('一期款', '收入', '1a5-00')
+  await answer(phone, '修改成功')
+  await phone.waitForURL('**/view/capital.html')
+  await add('水泥', '支出', '')
+  await answer(phone, '金额格式有误')
+  await phone.getByPlaceholder('金额').fill('500')
+  await phone.getByRole('button', { name: '上传资金任务' }).tap()
+  await answer(phone, '修改成功')
+  expect((await servers.heard('addCapitalTask', { projectno })).map(({ fields }) => fields.money)).toEqual([
+    '+1500',
+    '-500',
+  ])
+
+  await phone.waitForURL('**/view/capital.html')
+  await phone.getByRole('link', { name: '水泥' }).waitFor()
+  await phone.getByRole('button', { name: '显示资金统计表' }).tap()
+  await phone.getByText('1,000.00').waitFor()
+  expect(await phone.locator('td.money').allTextContents()).toEqual(['-500', '+1500'])
+})
+
+test('a changed amount must be one, an old one may stay as it is', async () => {
+  const { phone, projectno } = await phoneWith({
+    capital: [{ title: '旧账', content: '东源公司', money: '约500' }],
+  })
+  await phone.goto('/view/capital.html')
+  await phone.getByRole('link', { name: '旧账' }).tap()
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  await phone.getByLabel('资金来源公司名称').fill('西源公司')
+  await phone.getByRole('button', { name: '保存' }).tap()
+  // The server is stricter than the app.
+  await answer(phone, '金额格式有误')
+  expect((await heard('editCapital', { content: '西源公司' })).fields).toMatchObject({
+    money: '约500',
+    images: '',
+    updatetime: expect.stringMatching(/^\d{4}-\d\d-\d\d \d+:\d+:\d+$/),
+  })
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  await phone.getByLabel('收入／支出').fill('五百')
+  await phone.getByRole('button', { name: '保存' }).tap()
+  await answer(phone, '金额格式有误')
+  await phone.getByLabel('收入／支出').fill('-500.5')
+  await phone.getByRole('button', { name: '保存' }).tap()
+  await answer(phone, '修改成功')
+  expect(await servers.heard('editCapital', { content: '西源公司' })).toHaveLength(2)
+  const reply = await heard('getCapitalListByProjectNo', { projectno, id: '0' })
+  expect(reply.fields).toMatchObject({ pageindex: '1', pagesize: '5' })
+})
+
+test('a refused cost entry stays in its form, and is sent once a tap', async () => {
+  const { phone, projectno } = await phoneWith({})
+  await phone.goto('/view/addCost.html')
+  await phone.getByPlaceholder('成本项目名称').fill('土方')
+  await phone.getByPlaceholder('已完成合同金额（元）').fill('300')
+  await phone.getByPlaceholder('已完成成本（元）').fill('200')
+  await phone.getByPlaceholder('未完成成本（元）').fill('0')
+  await choose(phone, '选择开始日期', '选择开始时刻')
+  const send = phone.getByRole('button', { name: '上传成本任务' })
+  await servers.disturb({ name: 'addCostTask', fields: { projectno }, reply: { success: false }, delay: 300 })
+  await send.tap()
+  await send.tap()
+  await answer(phone, '添加失败')
+  expect(await servers.heard('addCostTask', { projectno })).toHaveLength(1)
+  await send.tap()
+  await phone.waitForURL('**/view/cost.html')
+  await phone.getByRole('link', { name: '土方' }).tap()
+
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  await phone.getByLabel('计划利润').fill('100')
+  await phone.getByRole('button', { name: '保存' }).tap()
+  await answer(phone, '修改成功')
+  expect((await heard('editCost', { title: '土方' })).fields).toMatchObject({
+    completedmoney: '300',
+    happenedmoney: '200',
+    nothappenedmoney: '0',
+    planedoney: '100',
+  })
+})
