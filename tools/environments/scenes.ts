@@ -8,13 +8,13 @@ const WHITE: Rgb = [1, 1, 1]
  */
 export const SCENES: Record<string, Surroundings> = {
   SharpHighlights: {
-    heights: studio(0.3, 0.35, 0.6),
+    heights: studio(0.75, 0.35, 0.45),
     lamps: [
-      softBox([0, 1, 0], [36, 36], 3),
-      softBox([-0.35, 0.35, 1], [18, 24], 7),
-      softBox([1, 0.3, -0.15], [6, 26], 2.2),
+      softBox([0, 1, 0], [34, 34], 2),
+      softBox([-0.35, 0.3, 1], [18, 24], 5),
+      softBox([1, 0.3, -0.15], [5, 26], 1.8),
       softBox([-1, 0.25, -0.4], [12, 20], 2.4),
-      softBox([0.4, 0.3, -1], [26, 7], 1.4),
+      softBox([0.4, 0.3, -1], [26, 9], 1.8),
     ],
   },
   RimHighlights: {
@@ -28,28 +28,28 @@ export const SCENES: Record<string, Surroundings> = {
     ],
   },
   CoolLight: {
-    heights: tinted(studio(0.35, 0.45, 0.8), [0.9, 0.97, 1.08]),
+    heights: tinted(studio(0.6, 0.45, 0.7), [0.9, 0.97, 1.08]),
     lamps: [
       softBox([-0.3, 0.8, 0.9], [30, 20], 4, [0.88, 0.96, 1.08]),
       softBox([1, 0.4, 0], [10, 30], 1.5, [0.8, 0.94, 1.15]),
     ],
   },
   WarmLight: {
-    heights: tinted(studio(0.35, 0.45, 0.8), [1.08, 0.98, 0.86]),
+    heights: tinted(studio(0.6, 0.45, 0.7), [1.08, 0.98, 0.86]),
     lamps: [
       softBox([-0.3, 0.8, 0.9], [30, 20], 4, [1.08, 0.97, 0.84]),
       softBox([1, 0.4, 0], [10, 30], 1.5, [1.15, 0.95, 0.72]),
     ],
   },
   SoftLight: {
-    heights: studio(0.4, 0.5, 0.9),
+    heights: studio(0.6, 0.5, 0.8),
     lamps: [
       { toward: [-0.3, 1, 0.7], size: 75, color: [2.4, 2.4, 2.4], rim: 1 },
       { toward: [1, 0.2, 0.2], size: 45, color: [0.9, 0.9, 0.9], rim: 1 },
     ],
   },
   GridLight: {
-    heights: studio(0.35, 0.4, 0.6),
+    heights: studio(0.6, 0.4, 0.5),
     lamps: [...grid(5, 26, 6), softBox([0, 0.1, 1], [50, 12], 2), softBox([1, 0.1, 0], [35, 10], 0.8)],
   },
   GreyRoom: {
