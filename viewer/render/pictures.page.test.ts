@@ -1,0 +1,300 @@
+import { afterEach, describe, expect, test } from 'vitest'
+import { boxAt, makeWholeModel, type Part } from '../../test/fixtures/makeModel'
+import { CONTEXTS, type ContextKind, makeRenderer, pixelAt } from '../../test/fixtures/renderer'
+import {
+  AmbientLight,
+  BoxGeometry,
+  BufferAttribute,
+  BufferGeometry,
+  DirectionalLight,
+  Euler,
+  LineSegments,
+  Matrix4,
+  Mesh,
+  Quaternion,
+  Raycaster,
+  Scene,
+  Vector2,
+  Vector3,
+} from '../foundation/three'
+import { UnifiedCamera } from '../navigation/UnifiedCamera'
+import { RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
+import type { RenderBatch } from '../scene/RenderBatch'
+import type { RenderModel } from '../scene/RenderModel'
+import { RenderScene } from '../scene/RenderScene'
+import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import { LineMaterial } from './LineMaterial'
+import { PhongMaterial } from './PhongMaterial'
+import { RenderContext } from './RenderContext'
+import type { RenderContextSettings } from './RenderContextSettings'
+import type { RenderTarget } from './RenderTarget'
+import type { ViewerMaterial } from './ViewerMaterial'
+
+const SIZE = 96
+
+let renderer: GlimmetWebGLRenderer
+
+afterEach(() => {
+  expect(renderer.context.getError()).toBe(0)
+  renderer.dispose()
+})
+
+class Picture {
+  readonly context = new RenderContext()
+  readonly camera = new UnifiedCamera(SIZE, SIZE)
+  readonly queue = new RenderScene()
+
+  constructor(kind: ContextKind, settings: Partial<RenderContextSettings> = {}) {
+    renderer = makeRenderer(kind, SIZE, { premultipliedAlpha: false })
+    Object.assign(this.context.settings, { antialias: false, ...settings })
+    this.context.init(renderer, SIZE, SIZE)
+    this.context.setClearColors(new Vector3(0, 0, 1))
+    this.lookFrom(0, 0, 10)
+  }
+
+  lookFrom(x: number, y: number, z: number, far = 40): void {
+    const { camera } = this
+    camera.position.set(x, y, z)
+    camera.near = 1
+    camera.far = far
+    camera.lookAt(0, 0, 0)
+    camera.updateProjectionMatrix()
+    camera.updateMatrixWorld()
+  }
+
+  /** Gives each part a material, which takes part in everything that the picture has. */
+  add(parts: Part[], materialOf: (index: number) => ViewerMaterial): RenderModel {
+    const model = makeWholeModel(parts)
+    parts.forEach((_, i) => {
+      model.getFragmentList().setMaterial(i, this.prepare(materialOf(i)))
+    })
+    this.queue.addModel(model)
+    return model
+  }
+
+  prepare<Kind extends ViewerMaterial>(material: Kind): Kind {
+    this.context.applyMRTFlags(material)
+    return material
+  }
+
+  begin(scene = new Scene()): void {
+    const sun = new DirectionalLight(0xffffff, 0.7)
+    sun.position.set(1, 2, 3)
+    this.context.beginScene(scene, this.camera, [sun, new AmbientLight(0x808080)], true)
+  }
+
+  /** One phase of the picture, as the frame loop draws it. */
+  drawPhase(phase: number, override: ViewerMaterial | null = null): void {
+    this.queue.reset(this.camera, phase, true)
+    while (!this.queue.isDone()) {
+      this.queue.renderSome((batch) => {
+        batch.overrideMaterial = override
+        this.context.renderScenePart(batch, true, phase === RENDER_NORMAL, phase !== RENDER_HIDDEN)
+        batch.overrideMaterial = null
+      }, 1000)
+    }
+  }
+
+  targets(): { normalDepth: RenderTarget; color: RenderTarget } {
+    return (this.context as unknown as { targets: ReturnType<Picture['targets']> }).targets
+  }
+
+  ids(): number[] {
+    const { buffer } = this.context.readbackTargetId() ?? { buffer: new Uint8Array() }
+    return Array.from({ length: buffer.length / 4 }, (_, i) => buffer[4 * i] + 256 * buffer[4 * i + 1])
+  }
+
+  /** What stands on the screen: red, green, blue and alpha of each pixel, from the bottom row up. */
+  shown(): number[][] {
+    this.context.composeFinalFrame()
+    const { context: gl } = renderer
+    const pixels = new Uint8Array(SIZE * SIZE * 4)
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null)
+    gl.readPixels(0, 0, SIZE, SIZE, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+    return Array.from({ length: SIZE * SIZE }, (_, i) => [...pixels.subarray(4 * i, 4 * i + 4)])
+  }
+}
+
+/** Always the same boxes. */
+function randomParts(): Part[] {
+  let seed = 7
+  const random = (from: number, to: number) => {
+    seed = (seed * 16807) % 2147483647
+    return from + ((to - from) * seed) / 2147483647
+  }
+  return Array.from({ length: 30 }, () => ({
+    matrix: new Matrix4().compose(
+      new Vector3(random(-3, 3), random(-3, 3), random(-3, 3)),
+      new Quaternion().setFromEuler(new Euler(random(0, 6), random(0, 6), random(0, 6))),
+      new Vector3(random(0.3, 2), random(0.3, 2), random(0.3, 2)),
+    ),
+  }))
+}
+
+describe.each(CONTEXTS)('%s', (kind) => {
+  test('the id under a pixel is that of the nearest box', () => {
+    const parts = randomParts()
+    const picture = new Picture(kind, { sao: true })
+    picture.lookFrom(3, 4, 9)
+    picture.add(parts, () => new PhongMaterial())
+    picture.begin()
+    picture.drawPhase(RENDER_NORMAL)
+    const ids = picture.ids()
+
+    const boxes = parts.map(({ matrix }) => {
+      const box: Mesh = new Mesh(new BoxGeometry())
+      box.matrixAutoUpdate = false
+      box.matrixWorld.copy(matrix)
+      return box
+    })
+    const ray = new Raycaster()
+    let tested = 0
+    for (let i = 0; i < 2000 && tested < 200; i++) {
+      const x = 1 + ((i * 37) % (SIZE - 2))
+      const y = 1 + ((i * 61) % (SIZE - 2))
+      const around = [-1, 0, 1].flatMap((dy) => [-1, 0, 1].map((dx) => ids[(y + dy) * SIZE + x + dx]))
+      // At an edge either answer is right.
+      if (new Set(around).size > 1) continue
+      tested++
+      ray.setFromCamera(
+        new Vector2(((x + 0.5) / SIZE) * 2 - 1, ((y + 0.5) / SIZE) * 2 - 1),
+        picture.camera.perspectiveCamera,
+      )
+      ray.ray.origin.copy(picture.camera.position)
+      ray.ray.direction.transformDirection(picture.camera.matrixWorld)
+      const hit = ray.intersectObjects(boxes, false)[0]
+      expect(ids[y * SIZE + x], `${x}, ${y}`).toBe(hit ? boxes.indexOf(hit.object as Mesh) + 1 : 65535)
+    }
+    expect(tested).toBe(200)
+  })
+  test('packed fragments and meshes of a scene give the same picture', () => {
+    const parts = randomParts()
+    const material = (i: number) => new PhongMaterial({ color: (i * 0x3f1d7b) & 0xffffff })
+    const packed = new Picture(kind)
+    packed.add(parts, material)
+    packed.begin()
+    packed.drawPhase(RENDER_NORMAL)
+    const expected = packed.shown()
+    renderer.dispose()
+
+    const single = new Picture(kind)
+    const scene = new Scene()
+    parts.forEach(({ matrix }, i) => {
+      const mesh = new Mesh(new BoxGeometry(), single.prepare(material(i)))
+      matrix.decompose(mesh.position, mesh.quaternion, mesh.scale)
+      scene.add(mesh)
+    })
+    single.begin(scene)
+    const differing = single
+      .shown()
+      .filter((pixel, i) => pixel.some((c, j) => Math.abs(c - expected[i][j]) > 3))
+    // Edges of boxes that cut each other may fall to either side.
+    expect(differing.length).toBeLessThan(0.005 * SIZE * SIZE)
+  })
+
+  test('what each state of a part leaves in the targets', () => {
+    const picture = new Picture(kind, { sao: true })
+    const columns = { normal: -4, highlighted: -2, hidden: 0, off: 2, background: 4 }
+    const [normal, highlighted, hidden, off] = [0, 1, 2, 3]
+    picture.lookFrom(0, 0, 12)
+    const model = picture.add(
+      [columns.normal, columns.highlighted, columns.hidden, columns.off].map((x) => ({
+        matrix: boxAt(x, 0, 0),
+      })),
+      () => new PhongMaterial({ color: 0, emissive: 0xff0000, specular: 0 }),
+    )
+    model.setHighlighted(highlighted, true)
+    model.setVisibility(hidden, false)
+    model.getFragmentList().setFragOff(off, true)
+    const look = { color: 0, specular: 0, emissive: 0x00ff00 }
+    picture.begin()
+    picture.drawPhase(RENDER_HIGHLIGHTED, picture.prepare(new PhongMaterial(look)))
+    picture.drawPhase(RENDER_NORMAL)
+    picture.drawPhase(
+      RENDER_HIDDEN,
+      picture.prepare(new PhongMaterial({ ...look, transparent: true, opacity: 0.2, depthWrite: false })),
+    )
+
+    const { normalDepth, color } = picture.targets()
+    const seen = Object.fromEntries(
+      Object.entries(columns).map(([state, x]) => {
+        const at = Math.round((0.5 + x / (2 * 12 * Math.tan(Math.PI / 8))) * SIZE)
+        const depth = new Float32Array(4)
+        renderer.readRenderTargetPixels(normalDepth, at, SIZE / 2, 1, 1, depth)
+        const [r, g, b] = pixelAt(renderer, color, at, SIZE / 2)
+        return [state, [[r, g, b], picture.ids()[(SIZE / 2) * SIZE + at], Math.round(depth[2] * 10) / 10]]
+      }),
+    )
+    expect(seen).toEqual({
+      normal: [[255, 0, 0], normal + 1, -11.5],
+      // Where all targets are drawn at once, highlighted parts throw occlusion as well.
+      highlighted: [[0, 255, 0], highlighted + 1, kind === 'webgl2' ? -11.5 : 0],
+      hidden: [[0, 51, 204], 65535, 0],
+      off: [[0, 0, 255], 65535, 0],
+      background: [[0, 0, 255], 65535, 0],
+    })
+  })
+
+  test('a batch that is drawn for shadows shows what the last phase left out', () => {
+    const picture = new Picture(kind)
+    const model = picture.add([{ matrix: boxAt(0, 0, 0, 4) }], () => new PhongMaterial())
+    picture.begin()
+    picture.drawPhase(RENDER_HIGHLIGHTED)
+    const batch = model.getGeomScenes().find(Boolean) as RenderBatch
+    const draw = () => {
+      picture.context.renderScenePart(batch, true, true, true)
+      return picture.context.idAtPixel(0, 0)
+    }
+    expect(draw()).toBe(-1)
+    batch.forceVisible = true
+    expect(draw()).toBe(1)
+  })
+
+  test('a line over a box keeps the id below it, also after the targets changed', () => {
+    const picture = new Picture(kind)
+    const material = new PhongMaterial()
+    picture.add([{ matrix: boxAt(0, 0, 0, 4) }], () => material)
+    const ends = new BufferAttribute(new Float32Array([-3, 0.01, 2.1, 3, 0.01, 2.1]), 3)
+    const line = new LineSegments(
+      new BufferGeometry().setAttribute('position', ends),
+      picture.prepare(new LineMaterial({ color: 0xffff00 })),
+    )
+    for (const sao of [false, true]) {
+      picture.context.initPostPipeline(sao, false)
+      picture.prepare(material)
+      picture.begin()
+      picture.drawPhase(RENDER_NORMAL)
+      picture.context.renderScenePart(new Scene().add(line), true, true, true)
+      expect(picture.context.idAtPixel(0, 0.005)).toBe(1)
+      const yellow = picture.shown().filter(([r, g, b]) => r > 250 && g > 250 && b < 5)
+      expect(yellow.length).toBeGreaterThan(SIZE / 3)
+    }
+  })
+
+  test.each(['perspective', 'orthographic'])('a corner is darker than the open floor, %s', (projection) => {
+    const picture = new Picture(kind, { sao: true })
+    picture.add(
+      [
+        { matrix: new Matrix4().makeScale(200, 10, 200).setPosition(0, -5, 0) },
+        { matrix: new Matrix4().makeScale(200, 60, 10).setPosition(0, 30, -30) },
+      ],
+      () => new PhongMaterial({ color: 0, emissive: 0xffffff, specular: 0 }),
+    )
+    picture.lookFrom(0, 80, 80, 400)
+    picture.context.setAOOptions(40)
+    if (projection === 'orthographic') picture.camera.toOrthographic()
+    picture.begin()
+    picture.drawPhase(RENDER_NORMAL)
+    const shown = picture.shown()
+    // The corner of floor and wall runs across the picture, in the row that its point in the middle has.
+    const corner = new Vector3(0, 0, -25).project(picture.camera)
+    const row = (y: number) => {
+      const start = Math.round((y * 0.5 + 0.5) * SIZE) * SIZE
+      const greens = shown.slice(start + 20, start + SIZE - 20).map(([, g]) => g)
+      return greens.reduce((sum, g) => sum + g, 0) / greens.length
+    }
+    expect(row(corner.y)).toBeLessThan(row(-0.5) - 15)
+    expect(row(-0.5)).toBeGreaterThan(245)
+    expect(Math.min(...shown.map(([, g, b]) => g + b))).toBeGreaterThan(60)
+  })
+})
