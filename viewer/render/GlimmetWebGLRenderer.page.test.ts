@@ -1,41 +1,192 @@
-import { AmbientLight, BoxGeometry, DirectionalLight, Mesh, OrthographicCamera, Scene } from 'three'
-import { afterEach, describe, expect, test } from 'vitest'
-import { CONTEXTS, makeRenderer, pixelAt } from '../../test/fixtures/renderer'
+import {
+  BoxGeometry,
+  BufferGeometry,
+  DataTexture,
+  DirectionalLight,
+  Float32BufferAttribute,
+  Line,
+  LineSegments,
+  Mesh,
+  NearestFilter,
+  type Object3D,
+  OrthographicCamera,
+  PlaneGeometry,
+  Scene,
+  Texture,
+} from 'three'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { boxAt } from '../../test/fixtures/makeModel'
+import { batchOf } from '../../test/fixtures/packedBoxes'
+import { CONTEXTS, makeRenderer, pixelAt, pixelsOf } from '../../test/fixtures/renderer'
+import { BasicMaterial } from './BasicMaterial'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import { DashedLineMaterial, LineMaterial } from './LineMaterial'
 import { PhongMaterial } from './PhongMaterial'
 import { RenderTarget } from './RenderTarget'
+import { ShaderMaterial } from './ShaderMaterial'
 
 let renderer: GlimmetWebGLRenderer
 
 afterEach(() => {
-  expect(renderer.context.getError()).toBe(0)
   renderer.dispose()
+  renderer.dispose()
+  vi.restoreAllMocks()
 })
 
 /** Looks at the square from -1 to 1 from above. */
-function flatCamera(): OrthographicCamera {
-  const camera = new OrthographicCamera(-1, 1, 1, -1, 0, 10)
-  camera.position.z = 5
-  return camera
+const camera = new OrthographicCamera(-1, 1, 1, -1, 0, 10)
+camera.position.z = 5
+
+const RED = [255, 0, 0, 255]
+const GREEN = [0, 255, 0, 255]
+const BLUE = [0, 0, 255, 255]
+
+/** Two texels: red on the left, green on the right. */
+function redAndGreen(): DataTexture {
+  const texture = new DataTexture(new Uint8Array([...RED, ...GREEN]), 2, 1)
+  texture.needsUpdate = true
+  return texture
 }
 
 describe.each(CONTEXTS)('%s', (kind) => {
-  test('colour and id of lit boxes', () => {
+  test('a lost context comes back with the same picture', async () => {
     renderer = makeRenderer(kind)
-    const color = new RenderTarget(64, 64, { texels: 'rgb', hasDepth: true })
-    const ids = new RenderTarget(64, 64, { texels: 'rgb', holds: 'id', shareDepthFrom: color })
-    expect(renderer.verifyMRTWorks([color, ids])).toBe(true)
-    const material = new PhongMaterial({ color: 0xff0000, mrtIdBuffer: true, takesLighting: true })
-    const box = Object.assign(new Mesh(new BoxGeometry(1, 1, 1), material), { dbId: 0x010203 })
-    const scene = new Scene().add(box)
-    const sun = new DirectionalLight(0xffffff, 1)
-    sun.position.set(0, 0, 1)
-    renderer.lighting.change({ lights: [sun, new AmbientLight(0x404040)] })
-    renderer.clearTarget(color)
-    renderer.setClearColor(0xffffff)
-    renderer.clearTarget(ids, true, false)
-    renderer.render(scene, flatCamera(), [color, ids])
-    expect(pixelAt(renderer, ids, 32, 32)).toEqual([3, 2, 1, 255])
-    expect(pixelAt(renderer, ids, 2, 2)).toEqual([255, 255, 255, 255])
+    const target = new RenderTarget(64, 64, { hasDepth: true })
+    const material = new PhongMaterial({ map: redAndGreen(), takesLighting: true })
+    const sun = new DirectionalLight()
+    sun.position.set(1, 1, 4)
+    renderer.lighting.change({ lights: [sun], toneMap: 1 })
+    const batch = batchOf([{ matrix: boxAt(0, 0, 0), material }])
+    const scene = new Scene().add(
+      new Mesh(new BoxGeometry(0.2, 1.6, 0.2), new BasicMaterial({ color: 0x00ffff })),
+    )
+    const draw = () => {
+      renderer.setClearColor(0x102030)
+      renderer.clearTarget(target)
+      renderer.render(batch, camera, target)
+      renderer.render(scene, camera, target)
+      return pixelsOf(renderer, target)
+    }
+    const before = draw()
+    expect(new Set(before).size).toBeGreaterThan(4)
+
+    const loss = renderer.context.getExtension('WEBGL_lose_context') as WEBGL_lose_context
+    const isLost = new Promise((done) =>
+      renderer.domElement.addEventListener('webglcontextlost', () => setTimeout(done)),
+    )
+    loss.loseContext()
+    // What happens before the page hears of it must do no harm.
+    renderer.render(batch, camera, target)
+    await isLost
+    renderer.render(batch, camera, target)
+    const isBack = new Promise<void>((done) => {
+      renderer.onContextRestored = done
+    })
+    loss.restoreContext()
+    await isBack
+    expect(draw()).toEqual(before)
+    material.dispose()
+    target.dispose()
+    renderer.deallocateGeometry(batch.frags.getGeometry(0) as never)
+    expect(renderer.context.getError()).toBe(0)
+  })
+
+  test('what is disposed leaves nothing on the GPU', () => {
+    renderer = makeRenderer(kind)
+    const { context: gl } = renderer
+    const kinds = ['Buffer', 'Texture', 'Framebuffer', 'Renderbuffer', 'Program', 'VertexArray'] as const
+    let balance = 0
+    for (const name of kinds) {
+      const make = gl[`create${name}`].bind(gl)
+      const remove = gl[`delete${name}`].bind(gl) as (object: unknown) => void
+      Object.assign(gl, {
+        [`create${name}`]: () => {
+          balance++
+          return make()
+        },
+        [`delete${name}`]: (object: unknown) => {
+          balance--
+          remove(object)
+        },
+      })
+    }
+    const color = new RenderTarget(8, 8, { hasDepth: true })
+    const ids = new RenderTarget(8, 8, { holds: 'id', shareDepthFrom: color })
+    const map = redAndGreen()
+    const material = new PhongMaterial({ map, mrtIdBuffer: true })
+    const shape = new BoxGeometry()
+    const batch = batchOf([{ matrix: boxAt(0, 0, 0), material }])
+    const scene = new Scene().add(new Mesh(shape, Object.assign(material.clone(), { wireframe: true })))
+    renderer.render(batch, camera, [color, ids])
+    renderer.render(scene, camera, color)
+    material.cutplanes = []
+    material.needsUpdate = true
+    renderer.render(batch, camera, [color, ids])
+    expect(balance).toBeGreaterThan(10)
+
+    batch.frags.dispose(renderer)
+    const meshMaterial = (scene.children[0] as Mesh).material as PhongMaterial
+    for (const owner of [shape, map, material, meshMaterial, ids, color]) owner.dispose()
+    expect(balance).toBe(0)
+    expect(renderer.info.memory).toEqual({ programs: 0, textures: 0, geometries: 0 })
+    expect(gl.getError()).toBe(0)
+  })
+
+  test('textures: missing, late, changed, and those that are drawn', () => {
+    renderer = makeRenderer(kind)
+    const target = new RenderTarget(64, 64)
+    const map = new Texture()
+    const scene = new Scene().add(new Mesh(new PlaneGeometry(2, 2), new BasicMaterial({ map })))
+    const draw = (x = 16) => {
+      renderer.render(scene, camera, target)
+      return pixelAt(renderer, target, x, 32)
+    }
+    expect(draw()).toEqual([255, 255, 255, 255])
+    const image = { data: new Uint8Array([...RED, ...GREEN]), width: 2, height: 1 }
+    map.image = image
+    expect(draw()).toEqual([255, 255, 255, 255])
+    map.needsUpdate = true
+    map.magFilter = NearestFilter
+    expect([draw(), draw(48)]).toEqual([RED, GREEN])
+    image.data.set([...GREEN, ...BLUE])
+    map.needsUpdate = true
+    expect([draw(), draw(48)]).toEqual([GREEN, BLUE])
+
+    const copy = new RenderTarget(64, 64)
+    const shader = {
+      uniforms: { picture: { value: target } },
+      vertexShader: 'varying vec2 at; void main() { at = uv; gl_Position = vec4(position, 1.0); }',
+      fragmentShader:
+        'uniform sampler2D picture; varying vec2 at; void main() { OUT_COLOR = texture2D(picture, at); }',
+    }
+    renderer.render(
+      new Scene().add(new Mesh(new PlaneGeometry(2, 2), new ShaderMaterial(shader))),
+      camera,
+      copy,
+    )
+    expect(pixelsOf(renderer, copy)).toEqual(pixelsOf(renderer, target))
+    expect(renderer.context.getError()).toBe(0)
+  })
+
+  test('lines, dashes and edges', () => {
+    renderer = makeRenderer(kind)
+    const target = new RenderTarget(64, 64)
+    const points = new Float32BufferAttribute([-1, 0.02, 0, 0.52, 0.02, 0, 0.52, 1, 0, 0.52, -1, 0], 3)
+    const geometry = new BufferGeometry().setAttribute('position', points)
+    const litAt = (object: Object3D, ...at: [number, number][]) => {
+      renderer.setClearColor(0)
+      renderer.clearTarget(target)
+      renderer.render(object, camera, target)
+      return at.map(([x, y]) => pixelAt(renderer, target, x, y)[1] > 0)
+    }
+    const green = new LineMaterial({ color: 0x00ff00 })
+    expect(litAt(new Line(geometry, green), [10, 32], [48, 40])).toEqual([true, true])
+    expect(litAt(new LineSegments(geometry, green), [10, 32], [48, 10])).toEqual([true, true])
+    const dashes = new DashedLineMaterial({ color: 0x00ff00, dashSize: 0.25, gapSize: 0.25 })
+    const dashed = new LineSegments(geometry, dashes).computeLineDistances()
+    expect(litAt(dashed, [4, 32], [12, 32], [20, 32])).toEqual([true, false, true])
+    const edges = new Mesh(new PlaneGeometry(1, 1), new BasicMaterial({ color: 0x00ff00, wireframe: true }))
+    expect(litAt(edges, [20, 40], [32, 32])).toEqual([false, true])
+    expect(renderer.context.getError()).toBe(0)
   })
 })
