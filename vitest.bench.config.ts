@@ -1,3 +1,4 @@
+import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { workerScript } from './tools/build/workerScript.ts'
@@ -24,8 +25,10 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [workerScript()],
-        optimizeDeps: { include: ['three', 'three/examples/jsm/loaders/DDSLoader.js', 'pako', 'hammerjs'] },
+        plugins: [vue(), workerScript()],
+        optimizeDeps: {
+          include: ['vue', 'vant', 'three', 'three/examples/jsm/loaders/DDSLoader.js', 'pako', 'hammerjs'],
+        },
         test: {
           name: 'figures in a page',
           include: [IN_PAGE],
