@@ -118,6 +118,26 @@ test('a page of the list that fails is asked for again, and every task shows onc
   await phone.getByText('第10项。').waitFor()
 })
 
+test('a tap on a time opens its wheels, and the back key closes them', async () => {
+  const { phone } = await phoneWith([{ title: '放线', content: '-', startTime: '2026-03-09 07:05' }])
+  await phone.goto(LIST)
+  await cards(phone).first().tap()
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  const time = phone.getByLabel('开始时间')
+  await time.tap()
+  await phone.getByRole('tab', { name: '时刻' }).tap()
+  await phone.getByRole('button', { name: '08' }).locator('visible=true').first().tap()
+  await phone.keyboard.press('Escape')
+  await phone.locator('.van-picker').first().waitFor({ state: 'detached' })
+  expect(await time.inputValue()).toBe('2026-03-09 07:05')
+
+  await time.tap()
+  await phone.getByRole('tab', { name: '时刻' }).tap()
+  await phone.getByRole('button', { name: '09' }).locator('visible=true').first().tap()
+  await phone.locator('.van-picker__confirm').tap()
+  await expect.poll(() => time.inputValue()).toBe('2026-03-09 09:05')
+})
+
 test('only its uploader changes a task, and nobody once it has been read', async () => {
   const tasks = [{ title: '自己的' }, { title: '已阅的', isRead: 1 }, { title: '别人的', by: '林涛' }]
   const { phone } = await phoneWith(tasks, ['林涛'])

@@ -1,6 +1,7 @@
 import 'vant/es/action-sheet/index.css'
 import { ActionSheet } from 'vant'
 import { h, ref } from 'vue'
+import { closeWithBackKey } from '../backKey'
 import { openLayer } from '../openLayer'
 import BusyLayer from './BusyLayer.vue'
 
@@ -11,6 +12,7 @@ const GALLERY = '从手机相册选择'
 export function askSource(): Promise<'camera' | 'gallery' | undefined> {
   return new Promise((resolve) => {
     const shown = ref(true)
+    closeWithBackKey(shown)
     const close = openLayer(() =>
       h(ActionSheet, {
         show: shown.value,

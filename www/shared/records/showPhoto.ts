@@ -6,8 +6,10 @@ import 'vant/es/swipe-item/index.css'
 import 'vant/es/image/index.css'
 import 'vant/es/image-preview/index.css'
 import { showImagePreview } from 'vant'
+import { addLayer } from '../backKey'
 
 /** Full screen, alone; a tap closes it. */
 export function showPhoto(address: string): void {
-  showImagePreview({ images: [address], showIndex: false })
+  const preview = showImagePreview({ images: [address], showIndex: false, onClose: () => gone() })
+  const gone = addLayer(() => preview?.close())
 }
