@@ -7,18 +7,12 @@ import type { ToolEngine, ToolViewer } from './host'
 import { keyCodeOf } from './keys'
 import { PageInput } from './PageInput'
 import type { InputOperation, Tool, ToolGestureEvent, ToolMouseEvent } from './ToolInterface'
+import { offer, ToolStack } from './ToolStack'
 import type { ViewingUtilities } from './ViewingUtilities'
 
 /** Milliseconds for which the view still counts as moving after its last change. */
 const MOVING_HOLD = 150
-/** Sees every input first, so it stays on top. */
-const INTERCEPTOR = 'intercept'
 const DEFAULT_TOOL = 'default'
-
-interface StackEntry {
-  tool: Tool
-  name: string
-}
 
 /**
  * Knows all tools by name, keeps the active ones on a stack, and offers them each input from the top down. What none
@@ -35,7 +29,7 @@ export class ToolController {
   scrollInputEnabled = true
 
   private readonly tools = new Map<string, Tool>()
-  private readonly stack: StackEntry[] = []
+  private readonly stack = new ToolStack()
   private locked = false
   private cursor = ''
   private movingUntil = 0
@@ -62,7 +56,7 @@ export class ToolController {
     const own = new Set([...this.tools.values()].filter(({ controller }) => controller === this))
     for (const tool of own) release(tool)
     this.tools.clear()
-    this.stack.length = 0
+    this.stack.clear()
   }
 
   // --- Registry ---------------------------------------------------------------------------------------------
@@ -83,14 +77,13 @@ export class ToolController {
   }
 
   deregisterTool(tool: Tool): boolean {
-    this.deactivateTool(tool.getName())
     const names = tool.getNames()
     if (!names?.length) return false
-    for (const name of [...names].reverse()) {
-      if (name === DEFAULT_TOOL || this.tools.get(name) !== tool) continue
-      for (let at = this.findActive(name); at >= 0; at = this.findActive(name)) this.takeOff(at)
-      this.tools.delete(name)
-    }
+    // Some may have passed to another tool.
+    const own = names.filter((name) => name !== DEFAULT_TOOL && this.tools.get(name) === tool)
+    if (own.includes(tool.getName())) this.deactivateTool(tool.getName())
+    for (const name of own) this.tools.delete(name)
+    this.stack.removeTool(tool)
     release(tool)
     return true
   }
@@ -126,11 +119,7 @@ export class ToolController {
       stderr(`activateTool not found: ${name}`)
       return false
     }
-    const interceptor = this.stack.at(-1)?.name === INTERCEPTOR ? this.stack.pop() : undefined
-    tool.activeName = name
-    this.stack.push({ tool, name })
-    tool.activate(name, this.viewer)
-    if (interceptor) this.stack.push(interceptor)
+    this.stack.push(tool, name, this.viewer)
     this.viewer.fireEvent({ type: TOOL_CHANGE_EVENT, toolName: name, tool, active: true })
     this.engine.log({ category: 'tool_changed', name })
     return true
@@ -139,22 +128,21 @@ export class ToolController {
   /** Takes the topmost entry of that name off. Refused while locked. */
   deactivateTool(name: string): boolean {
     if (this.locked) return false
-    const at = this.findActive(name)
-    if (at < 0) {
+    const tool = this.stack.remove(name)
+    if (!tool) {
       stderr(`deactivateTool not found: ${name}`)
       return false
     }
-    const tool = this.takeOff(at)
     this.viewer.fireEvent({ type: TOOL_CHANGE_EVENT, toolName: name, tool, active: false })
     return true
   }
 
   getActiveToolName(): string {
-    return this.stack.at(-1)?.name ?? DEFAULT_TOOL
+    return this.stack.top?.name ?? DEFAULT_TOOL
   }
 
   getActiveTool(): Tool | undefined {
-    return this.stack.at(-1)?.tool ?? this.getDefaultTool()
+    return this.stack.top?.tool ?? this.getDefaultTool()
   }
 
   /** Locked while a drag lasts, so that its tool stays. Answers the state before. */
@@ -168,25 +156,15 @@ export class ToolController {
     return this.locked
   }
 
-  private findActive(name: string): number {
-    return this.stack.findLastIndex((entry) => entry.name === name)
-  }
-
-  private takeOff(at: number): Tool | undefined {
-    const [entry] = this.stack.splice(at, 1)
-    entry?.tool.deactivate(entry.name)
-    return entry?.tool
-  }
-
   // --- Frame ------------------------------------------------------------------------------------------------
 
   /** Once a frame. True while the view moves, and shortly after. */
   update(time: number): boolean {
     this.applyCursor()
     let moving = this.utilities.update()
-    for (let i = this.stack.length - 1; i >= 0; i--) {
-      if (this.stack[i]?.tool.update?.(time)) moving = true
-    }
+    this.stack.forEach((tool) => {
+      if (tool.update?.(time)) moving = true
+    })
     const { navigation } = this.viewer
     this.cameraUpdated = Boolean(navigation.getCamera()?.dirty)
     const now = performance.now()
@@ -198,7 +176,9 @@ export class ToolController {
 
   handleResize(): void {
     this.viewer.navigation.setScreenViewport(this.viewer.container.getBoundingClientRect())
-    for (const { tool } of [...this.stack].reverse()) tool.handleResize?.()
+    this.stack.forEach((tool) => {
+      tool.handleResize?.()
+    })
   }
 
   /** The view as it is becomes the one that "home" returns to. */
@@ -210,9 +190,12 @@ export class ToolController {
   }
 
   private applyCursor(): void {
-    let cursor: string | null | undefined
-    for (let i = this.stack.length - 1; i >= 0 && !cursor; i--) cursor = this.stack[i]?.tool.getCursor?.()
-    cursor ||= 'auto'
+    let wish: string | null | undefined
+    this.stack.some((tool) => {
+      wish = tool.getCursor?.()
+      return Boolean(wish)
+    })
+    const cursor = wish || 'auto'
     if (cursor === this.cursor) return
     this.cursor = cursor
     this.viewer.canvas.style.cursor = cursor
@@ -230,10 +213,8 @@ export class ToolController {
     operation: Name,
     ...given: Parameters<Required<Tool>[Name]>
   ): boolean {
-    for (let i = this.stack.length - 1; i >= 0; i--) {
-      if (offer(this.stack[i]?.tool, operation, given)) return true
-    }
-    return offer(this.getDefaultTool(), operation, given)
+    const ask = (tool: Tool | undefined) => offer(tool, operation, given)
+    return this.stack.some(ask) || ask(this.getDefaultTool())
   }
 
   handleSingleClick(event: ToolMouseEvent): void {
@@ -306,15 +287,6 @@ export class ToolController {
     this.lastClickX = x
     this.lastClickY = y
   }
-}
-
-function offer<Name extends InputOperation>(
-  tool: Tool | undefined,
-  operation: Name,
-  given: Parameters<Required<Tool>[Name]>,
-): boolean {
-  const handle = tool?.[operation] as ((...given: unknown[]) => boolean) | undefined
-  return Boolean(handle?.apply(tool, given))
 }
 
 function consume(event: Event, consumed: boolean): void {

@@ -3,6 +3,7 @@ import { BoxViewer } from '../../../test/boxes/BoxViewer'
 import { randomNumber } from '../../../test/fixtures/randomCamera'
 import { MathUtils, Vector3 } from '../../foundation/three'
 import { convertCoordsToWindow } from '../../navigation/convertCoordsToWindow'
+import { ESCAPE_EVENT } from '../../shared/eventNames'
 import { KeyCode } from '../../shared/keyCodes'
 import { locate } from '../locate'
 import type { InputOperation } from '../ToolInterface'
@@ -253,13 +254,18 @@ test('a pinch right after a drag, before the next frame, is a pinch', () => {
   expect(viewer.navigation.getEyeVector().angleTo(view)).toBeLessThan(1e-6)
 })
 
-test.each([{}, { shiftKey: true }])('lost focus ends a drag with %o', (keys) => {
+test.each([
+  ['lost focus', {}],
+  ['lost focus', { shiftKey: true }],
+  ['escape', {}],
+])('%s ends a drag with %o', (how, keys) => {
   const { controller, camera } = viewer
   mouse('handleButtonDown', [100, 300], 0, keys)
   mouse('handleMouseMove', [140, 300], 0, keys)
   frames()
   expect(controller.activateTool('pan')).toBe(false)
-  controller.distributeEvent('handleBlur', new Event('blur'))
+  if (how === 'escape') viewer.fireEvent({ type: ESCAPE_EVENT })
+  else controller.distributeEvent('handleBlur', new Event('blur'))
   frames()
   expect(controller.activateTool('pan')).toBe(true)
   const eye = camera.position.clone()

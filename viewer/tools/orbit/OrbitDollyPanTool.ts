@@ -16,8 +16,8 @@ import { CameraMoves, DOLLY_SPEED } from './CameraMoves'
 import { CURSORS } from './cursors'
 import { turnWithBall } from './freeOrbit'
 import { Interaction } from './Interaction'
-import { MOVE_KEYS, SPEED_KEYS } from './keys'
 import { Motion } from './Motion'
+import { MOVE_KEYS, MoveKeys, SPEED_KEYS } from './MoveKeys'
 import { isHeld, type Mode, type TouchType, Trigger } from './modes'
 import { TwoFingers } from './TwoFingers'
 
@@ -53,8 +53,7 @@ export class OrbitDollyPanTool extends ToolInterface {
 
   /** The first entry stays when all activations are over. */
   private readonly activations: Mode[] = ['orbit']
-  private readonly heldMoveKeys = Array<boolean>(MOVE_KEYS.size).fill(false)
-  private lookSpeed = LOOK_SPEED
+  private readonly moveKeys = new MoveKeys()
   /** Where the pointer was last; null until it has been over the canvas. */
   private pointer: { canvasX: number; canvasY: number; unit: UnitPoint } | null = null
   private hasHovered = false
@@ -107,12 +106,12 @@ export class OrbitDollyPanTool extends ToolInterface {
     const { interaction, motion } = this
     const { now } = interaction
     this.highlightHovered()
-    this.moveByKeys()
+    this.moveKeys.move(motion, this.navigation.getReverseZoomDirection() !== this.onMac)
     motion.measure()
     interaction.update()
 
     let showPivot = this.moveCamera()
-    motion.use(interaction.mode !== 'pan' && interaction.mode !== 'dollypan')
+    motion.use(interaction.mode === 'dolly')
     if (now.trigger === Trigger.WHEEL && Math.abs(motion.delta.z) < EPSILON) {
       interaction.end(Trigger.WHEEL)
       showPivot = true
@@ -129,18 +128,24 @@ export class OrbitDollyPanTool extends ToolInterface {
   private moveCamera(): boolean {
     const { delta, pixelDelta } = this.motion
     const { mode } = this.interaction
-    const moved = delta.lengthSq() > 0 || pixelDelta.lengthSq() > 0
-    if (mode === 'dollypan') {
-      const followed = moved || this.twoFingers.moved
-      if (followed && this.pointer) this.moves.follow(this.twoFingers, delta.x, delta.y, this.pointer.unit)
-      return followed
+    const moved = delta.lengthSq() > 0
+    const turned = pixelDelta.lengthSq() > 0
+    switch (mode) {
+      case 'orbit':
+        if (turned) this.orbit()
+        return turned
+      case 'freeorbit':
+        if (turned) this.orbitFreely()
+        return turned
+      case 'dolly':
+        if (moved) this.dolly()
+        return moved
+      case 'pan':
+        if (moved) this.moves.pan(delta.x, delta.y)
+        return moved
+      case 'dollypan':
+        return this.followFingers(moved || this.twoFingers.moved)
     }
-    if (!moved) return false
-    if (mode === 'pan') this.moves.pan(delta.x, delta.y)
-    else if (mode === 'dolly') this.dolly()
-    else if (mode === 'orbit') this.orbit()
-    else this.orbitFreely()
-    return true
   }
 
   private orbit(): void {
@@ -164,6 +169,12 @@ export class OrbitDollyPanTool extends ToolInterface {
     } else if (this.pointer) {
       this.moves.dolly(z * DOLLY_SCALE, this.pointer.unit)
     }
+  }
+
+  private followFingers(moved: boolean): boolean {
+    const { x, y } = this.motion.delta
+    if (moved && this.pointer) this.moves.follow(this.twoFingers, x, y, this.pointer.unit)
+    return moved
   }
 
   /** Once a frame, however often the pointer moved. */
@@ -292,19 +303,18 @@ export class OrbitDollyPanTool extends ToolInterface {
   /** Holds or releases a move key; slot -1 stands for all of them. */
   autoMove(slot: number, state: boolean): void {
     if (state && this.isDragging) return
-    if (slot < 0) this.heldMoveKeys.fill(state)
-    else this.heldMoveKeys[slot] = state
+    this.moveKeys.set(slot, state)
     if (!state) this.interaction.end(Trigger.KEYBOARD)
     if (!this.isDragging && this.isKeyHeld()) this.interaction.start(Trigger.KEYBOARD, true)
   }
 
   /** Faster for 1, slower for -1, 0 for the speeds at the start. */
   adjustSpeed(direction: number): void {
-    const factor = direction > 0 ? 1.1 : 0.9
+    const adjusted = (speed: number) => Math.max(speed * (direction > 0 ? 1.1 : 0.9), LEAST_SPEED)
     const { moves } = this
-    moves.dollySpeed = direction === 0 ? DOLLY_SPEED : Math.max(moves.dollySpeed * factor, LEAST_SPEED)
-    this.lookSpeed = direction === 0 ? LOOK_SPEED : Math.max(this.lookSpeed * factor, LEAST_SPEED)
-    if (this.utilities) this.utilities.gyrel.orbitMultiplier = this.lookSpeed
+    const gyrel = this.utilities?.gyrel
+    moves.dollySpeed = direction === 0 ? DOLLY_SPEED : adjusted(moves.dollySpeed)
+    if (gyrel) gyrel.orbitMultiplier = direction === 0 ? LOOK_SPEED : adjusted(gyrel.orbitMultiplier)
   }
 
   /** The page has lost the focus, or the user has had enough: nothing is held any more. */
@@ -322,15 +332,7 @@ export class OrbitDollyPanTool extends ToolInterface {
 
   private isKeyHeld(): boolean {
     const { shift, control, alt } = this.interaction.now
-    return shift || control || alt || this.heldMoveKeys.includes(true)
-  }
-
-  private moveByKeys(): void {
-    if (!this.heldMoveKeys.includes(true)) return
-    const held = (slot: number) => Number(this.heldMoveKeys[slot])
-    const isReversed = this.navigation.getReverseZoomDirection() !== this.onMac
-    const dolly = held(4) - held(5)
-    this.motion.addKeys(held(0) - held(1), held(2) - held(3), isReversed ? -dolly : dolly)
+    return shift || control || alt || this.moveKeys.any
   }
 
   /** Touches have no modifier keys. */
