@@ -25,10 +25,7 @@ export async function touch(steps: string): Promise<void> {
     else if (word === 'up') await putFingers([])
     else if (word === '>') await glide(places(rest))
     else if (word !== 'cancel') await putFingers(places(step.split(' ')))
-    else {
-      fingers = []
-      await tellTouch('touchCancel', [])
-    }
+    else await cancelTouch()
   }
 }
 
@@ -58,6 +55,20 @@ async function putFingers(next: Finger[]): Promise<void> {
   fingers = next
   if (lifted.length > 0) await tellTouch('touchEnd', lifted)
   if (next.length > 0) await tellTouch(landed ? 'touchStart' : 'touchMove', next)
+}
+
+/** The browser answers before the page has heard of it. */
+async function cancelTouch(): Promise<void> {
+  const heard = new Promise<void>((done) => {
+    window.addEventListener('touchcancel', function hear(event) {
+      if (event.touches.length > 0) return
+      window.removeEventListener('touchcancel', hear)
+      done()
+    })
+  })
+  fingers = []
+  await tellTouch('touchCancel', [])
+  await heard
 }
 
 async function tellTouch(

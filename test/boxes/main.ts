@@ -1,16 +1,17 @@
 import { KeyCode } from '../../viewer/shared/keyCodes'
 import { BoxViewer } from './BoxViewer'
 
-const viewer = new BoxViewer(document.body)
+/** A page to try camera and tools on: `npx vite`, then /test/boxes/. */
+export const viewer = new BoxViewer(document.body)
+const { navigation } = viewer
+
+const press = (act: () => void) => () => {
+  act()
+  return true
+}
 viewer.hotkeys.pushHotkeys('Boxes.Views', [
-  { keycodes: [KeyCode.f], onPress: () => request('setRequestFitToView') },
-  { keycodes: [KeyCode.h], onPress: () => request('setRequestHomeView') },
+  { keycodes: [KeyCode.f], onPress: press(() => navigation.setRequestFitToView(true)) },
+  { keycodes: [KeyCode.h], onPress: press(() => navigation.setRequestHomeView(true)) },
 ])
 window.addEventListener('resize', () => viewer.resize())
 viewer.run()
-Object.assign(window, { viewer })
-
-function request(what: 'setRequestFitToView' | 'setRequestHomeView'): boolean {
-  viewer.navigation[what](true)
-  return true
-}
