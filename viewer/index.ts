@@ -25,6 +25,13 @@ export { UnifiedCamera } from './navigation/UnifiedCamera'
 export { ErrorCodes } from './shared/errorCodes'
 export * from './shared/eventNames'
 export { KeyCode } from './shared/keyCodes'
+export { DefaultHandler } from './tools/DefaultHandler'
+export { GestureHandler } from './tools/GestureHandler'
+export { HotkeyManager, theHotkeyManager } from './tools/HotkeyManager'
+export { OrbitDollyPanTool } from './tools/orbit/OrbitDollyPanTool'
+export { ToolController } from './tools/ToolController'
+export { ToolInterface } from './tools/ToolInterface'
+export { ViewingUtilities } from './tools/ViewingUtilities'
 
 FileLoaderManager.registerFileLoader('vkt', ['vkt'], VktLoader)
 

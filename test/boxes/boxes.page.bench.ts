@@ -29,6 +29,7 @@ function event(type: string, x: number): ToolGestureEvent {
       { clientX: x * innerWidth - 50, clientY: 200 },
       { clientX: x * innerWidth + 50 + 20 * x, clientY: 200 },
     ],
+    pointerType: 'touch',
     deltaX: 0,
     deltaY: 0,
     scale: 1,

@@ -1,7 +1,7 @@
 import { KeyCode } from '../../viewer/shared/keyCodes'
 import { BoxViewer } from './BoxViewer'
 
-/** A page to try camera and tools on: `npx vite`, then /test/boxes/. */
+/** A page to try camera and tools on: `npx vite test/boxes`. */
 export const viewer = new BoxViewer(document.body)
 const { navigation } = viewer
 

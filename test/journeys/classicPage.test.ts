@@ -71,6 +71,7 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     names: expect.arrayContaining([
       'EventDispatcher',
       'KeyCode',
+      'theHotkeyManager',
       'GEOMETRY_LOADED_EVENT',
       'Extensions',
       'UI',

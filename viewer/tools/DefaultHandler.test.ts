@@ -101,3 +101,14 @@ test.each([
   expect(calls.splice(0, callbacks.length + 1)).toEqual([...callbacks, 'triggerSingleTapCallback'])
   expect(calls.join(', ')).toBe(expected)
 })
+
+test('a held finger opens the context menu, and does no more when it lifts', () => {
+  const { handler, calls } = handlerOver('object')
+  const event = (type: string) =>
+    ({ type, pointers: [{ clientX: 10, clientY: 20 }] }) as unknown as ToolGestureEvent
+  expect([handler.handlePressHold(event('press')), handler.handlePressHold(event('pressup'))]).toEqual([
+    true,
+    false,
+  ])
+  expect(calls).toEqual(['triggerContextMenu'])
+})

@@ -1,4 +1,5 @@
 import Hammer from 'hammerjs'
+import { MathUtils } from '../foundation/three'
 
 /** What fingers on the drawing area do. Positions and ways are in CSS pixels of the page. */
 export interface GestureEvent {
@@ -7,6 +8,8 @@ export interface GestureEvent {
   /** Middle of the fingers. */
   center: { x: number; y: number }
   pointers: readonly { clientX: number; clientY: number }[]
+  /** Tells a finger from a mouse where both come to one function. */
+  pointerType: 'touch'
   /** Way of the middle since the gesture's start. */
   deltaX: number
   deltaY: number
@@ -36,13 +39,14 @@ const TAPS = 'singletap singletap2 doubletap doubletap2'
 const DOUBLE_TAP_INTERVAL = 300
 const PRESS_TIME = 500
 
-interface Recogniser {
+/** The library's notes on the present touch, from the first finger down to the last one up. */
+interface Session {
   /** The gesture that holds all others off. */
   curRecognizer: Recognizer | null
   /** The fingers from which spread and turn are counted. */
   firstMultiple: unknown
 }
-type Manager = HammerManager & { session: Recogniser }
+type Manager = HammerManager & { session: Session }
 
 /** Hands on every gesture, tap and press on the element. */
 export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) => void): TouchWatch {
@@ -69,9 +73,9 @@ export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) =
   let running: { name: string; last: GestureEvent; startX: number; startY: number } | null = null
   let pressed = false
 
-  const straighten = fingerMeasure(manager)
+  const measure = measureWith(manager)
   manager.on('hammer.input', (input) => {
-    straighten(input)
+    measure(input)
     if (!pressed || !input.isFinal) return
     pressed = false
     hand(gestureOf('pressup', input))
@@ -123,7 +127,10 @@ export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) =
       if (running && TWO_FINGER.includes(running.name)) interrupt()
       for (const name of TWO_FINGER) manager.remove(name)
     },
-    dispose: () => manager.destroy(),
+    dispose() {
+      manager.destroy()
+      element.style.touchAction = ''
+    },
   }
 }
 
@@ -146,7 +153,7 @@ function tap(event: string, pointers: number, slip: number, more: RecognizerOpti
  * Puts the measures of an input right before the gestures are recognised from it: ways count from the last change in
  * the number of fingers, and a turn across level fingers is a small one.
  */
-function fingerMeasure(manager: Manager): (input: HammerInput) => void {
+function measureWith(manager: Manager): (input: HammerInput) => void {
   let fingers = 0
   let origin = { x: 0, y: 0 }
   let rotation = 0
@@ -156,10 +163,10 @@ function fingerMeasure(manager: Manager): (input: HammerInput) => void {
     input.deltaX = input.center.x - origin.x
     input.deltaY = input.center.y - origin.y
     input.distance = Math.hypot(input.deltaX, input.deltaY)
-    // With a direction of its own, a drag that starts upright would wait for a sideways movement.
+    // Else a drag straight up or down would wait for some movement to the side.
     input.direction = Hammer.DIRECTION_ALL
     // A lifted finger changes places with the others, which would turn the line between them round.
-    if (!lifting) rotation = ((((input.rotation + 180) % 360) + 360) % 360) - 180
+    if (!lifting) rotation = MathUtils.euclideanModulo(input.rotation + 180, 360) - 180
     input.rotation = rotation
     fingers = lifting ? 0 : input.pointers.length
     if (lifting) manager.session.firstMultiple = null
@@ -172,6 +179,7 @@ function gestureOf(type: string, input: HammerInput): GestureEvent {
     type,
     center,
     pointers,
+    pointerType: 'touch',
     deltaX,
     deltaY,
     scale,

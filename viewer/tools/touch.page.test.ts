@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BoxViewer } from '../../test/boxes/BoxViewer'
 import { touch } from '../../test/hands'
+import type { GestureHandler } from './GestureHandler'
 import { type ToolGestureEvent, ToolInterface } from './ToolInterface'
 
 /** Until a tap can't become a double tap any more. */
@@ -85,4 +86,13 @@ test.each([
   expect(viewer.controller.getIsLocked()).toBe(false)
   expect(viewer.controller.enableMouseButtons(true)).toBe(true)
   expect(viewer.orbitTool.handleWheelInput(3)).toBe(true)
+})
+
+test('without two-finger gestures the page keeps them, and one finger still orbits', async () => {
+  const handler = viewer.controller.getTool('gestures') as GestureHandler
+  await touch('100,300 200,300 | > 100,400 200,400')
+  handler.disableTwoFingerSwipe()
+  await touch('> 50,300 250,300 | up | 100,300 | > 200,300 | up')
+  const types = recorder.events.map(({ type }) => type).filter((type) => !type.endsWith('move'))
+  expect(types).toEqual(['panstart', 'panend', 'dragstart', 'dragend'])
 })

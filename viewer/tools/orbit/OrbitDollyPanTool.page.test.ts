@@ -32,7 +32,17 @@ function fingers(type: string, a: Place, b: Place): void {
   const center = { x: (a[0] + b[0]) / 2, y: (a[1] + b[1]) / 2 }
   const pointers = [a, b].map(([clientX, clientY]) => ({ clientX, clientY }))
   const rotation = MathUtils.radToDeg(Math.atan2(b[1] - a[1], b[0] - a[0]))
-  const event = { type, center, pointers, rotation, deltaX: 0, deltaY: 0, scale: 1, preventDefault() {} }
+  const event = {
+    type,
+    center,
+    pointers,
+    pointerType: 'touch' as const,
+    rotation,
+    deltaX: 0,
+    deltaY: 0,
+    scale: 1,
+    preventDefault() {},
+  }
   viewer.controller.distributeEvent('handleGesture', locate(event, center, viewer.canvas))
 }
 
