@@ -13,8 +13,8 @@ test('a supplier is added and changed, its deliveries are judged', async () => {
   const submit = phone.getByRole('button', { name: /^提\s+交$/ }).locator('visible=true')
   /** Closes the form; what was typed stays. */
   const tapBeside = async () => {
-    await phone.locator('.van-dialog').waitFor({ state: 'hidden' })
-    await phone.touchscreen.tap(180, 20)
+    const around = phone.locator('.van-overlay').locator('visible=true').first()
+    await around.tap({ position: { x: 180, y: 20 } })
     await submit.waitFor({ state: 'hidden' })
   }
 

@@ -44,6 +44,9 @@ test('a task with three photos is added, shown and changed', async () => {
   const { phone, projectNo, mobile } = await phoneWith([{ title: '旧任务', content: '早已完成' }])
   await phone.goto(LIST)
   await phone.getByRole('button', { name: '进度任务上传' }).tap()
+  await phone.getByPlaceholder('进度名称').tap()
+  await phone.getByPlaceholder('进度内容').tap()
+  await answer(phone, '标题不能为空')
   await phone.getByPlaceholder('进度名称').fill('六层柱 & 梁')
   await phone.getByPlaceholder('进度内容').fill('完成 100%\n<b>明日</b>浇筑')
   await pickPhotos(phone, phone.getByRole('button', { name: '选择图片' }), '从手机相册选择', [

@@ -45,7 +45,7 @@ export interface DetailField<Row> {
   of: keyof Row & string
   /** Name in the request that saves the record. A field without one stays as it is. */
   as?: string
-  input?: 'area' | 'amount' | 'moment'
+  input?: 'area' | 'amount' | 'signedAmount' | 'moment'
   /** Checked when the field was changed. */
   rule?: FieldRule
 }

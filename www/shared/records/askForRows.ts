@@ -1,6 +1,5 @@
-import type { Id, Page } from '../actions'
+import type { Page } from '../actions'
 import { type Fields, fGetData } from '../fGetData'
-import { pageAddress } from '../pages'
 import { myMessage } from '../session'
 import type { Source } from './RecordKind'
 
@@ -15,30 +14,4 @@ export async function askForRows<Row>(
   if (!reply?.dataList || reply.success === false) return undefined
   const { dataList } = reply
   return (Array.isArray(dataList) ? { content: dataList, totalPages: 1 } : dataList) as Page<Row>
-}
-
-/**
- * Address of the page that shows a record. The server finds a record by its place in the list, from 0 on its page;
- * the id after the "#" tells whether it is still there.
- */
-export function recordAddress(
-  detailPage: string,
-  { query, pageSize }: Source,
-  { page, position, id }: { page: number; position: number; id: Id },
-): string {
-  const part = pageSize ? { pageindex: page } : undefined
-  return `${pageAddress(detailPage, { ...query, ...part, id: position })}#${encodeURIComponent(id)}`
-}
-
-/** Finds the record that the page's address names, also when newer ones have moved it on. */
-export async function findRecord<Row extends { id: Id }>(source: Source): Promise<Row | undefined> {
-  const place = new URLSearchParams(location.search)
-  const position = Number(place.get('id'))
-  const wanted = location.hash.slice(1)
-  for (let page = Number(place.get('pageindex') ?? 1); ; page++) {
-    const answer = await askForRows<Row>(source, page, { id: position })
-    if (!answer || !wanted) return answer?.content[position]
-    const found = answer.content.find(({ id }) => encodeURIComponent(id) === wanted)
-    if (found || page >= answer.totalPages) return found
-  }
 }

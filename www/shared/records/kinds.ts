@@ -112,7 +112,7 @@ export const capital: RecordKind<CapitalRecord> = {
       { label: '资金来源公司名称', of: 'content', as: 'content' },
       { label: '上传人', of: 'name' },
       { label: '任务发布时间', of: 'time', as: 'time', input: 'moment' },
-      { label: '收入／支出', of: 'money', as: 'money', input: 'amount', rule: anyAmount },
+      { label: '收入／支出', of: 'money', as: 'money', input: 'signedAmount', rule: anyAmount },
       { label: '备注', of: 'remark', as: 'remark', input: 'area' },
     ],
     save: { action: 'editCapital', also: { images: '', updatetime: gxsj } },

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { momentOf } from './moments'
+import { thousands } from './thousands'
 import { totalText } from './totalText'
 
 test.each([
@@ -11,6 +12,17 @@ test.each([
   [null, '0.00'],
 ])('a total of %s reads %s', (money, text) => {
   expect(totalText(money)).toBe(text)
+})
+
+test.each([
+  ['-1234567.25', '-1 234 567.25'],
+  ['+100000', '+100 000'],
+  ['999', '999'],
+  [' 12000', ' 12000'],
+  ['约5000', '约5000'],
+  ['', ''],
+])('the amount %s reads %s', (amount, text) => {
+  expect(thousands(amount).join(' ')).toBe(text)
 })
 
 test.each([
