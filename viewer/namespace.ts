@@ -20,6 +20,13 @@ import { initializeAuth, refreshCookie, refreshToken } from './foundation/tokens
 import { touchStartToClick } from './foundation/touchStartToClick'
 import * as viewer from './index'
 import { Gyrel } from './navigation/Gyrel'
+import { GlimmetWebGLRenderer } from './render/GlimmetWebGLRenderer'
+import { GaussianPass } from './render/passes/GaussianPass'
+import { GroundReflection } from './render/passes/GroundReflection'
+import { GroundShadow } from './render/passes/GroundShadow'
+import { JovShaderPass } from './render/passes/JovShaderPass'
+import { RenderContext } from './render/RenderContext'
+import { publishedShaders } from './render/shaders/publishedShaders'
 import { isAndroidDevice, isIOSDevice, isMobileDevice, isTouchDevice } from './shared/device'
 import { ViewingService } from './shared/ViewingService'
 
@@ -106,6 +113,12 @@ publishRuntime(Private, [
 Object.assign(Private, {
   GPU_MEMORY_LIMIT,
   GPU_OBJECT_LIMIT,
+  GlimmetWebGLRenderer,
+  RenderContext,
+  JovShaderPass,
+  GaussianPass,
+  GroundShadow,
+  GroundReflection,
   EnvironmentConfigurations: Object.fromEntries(EnvironmentConfigurations),
   Logger,
   ViewingService,
@@ -134,4 +147,6 @@ Object.assign(Private, {
   urlIsApiViewingOrDev,
 })
 
-for (const name of ['Shaders', 'UI', 'Extensions']) KelvoranNamespace(`Kelvoran.Viewing.${name}`)
+Object.assign(KelvoranNamespace('Kelvoran.Viewing.Shaders'), publishedShaders)
+
+for (const name of ['UI', 'Extensions']) KelvoranNamespace(`Kelvoran.Viewing.${name}`)

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel, type Part } from '../../test/fixtures/makeModel'
 import { CONTEXTS, type ContextKind, makeRenderer, pixelAt } from '../../test/fixtures/renderer'
 import {
@@ -37,6 +37,7 @@ let renderer: GlimmetWebGLRenderer
 afterEach(() => {
   expect(renderer.context.getError()).toBe(0)
   renderer.dispose()
+  vi.restoreAllMocks()
 })
 
 class Picture {
@@ -201,7 +202,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
       [columns.normal, columns.highlighted, columns.hidden, columns.off].map((x) => ({
         matrix: boxAt(x, 0, 0),
       })),
-      () => new PhongMaterial({ color: 0, emissive: 0xff0000, specular: 0 }),
+      () => glow(0xff0000),
     )
     model.setHighlighted(highlighted, true)
     model.setVisibility(hidden, false)
@@ -278,7 +279,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
         { matrix: new Matrix4().makeScale(200, 10, 200).setPosition(0, -5, 0) },
         { matrix: new Matrix4().makeScale(200, 60, 10).setPosition(0, 30, -30) },
       ],
-      () => new PhongMaterial({ color: 0, emissive: 0xffffff, specular: 0 }),
+      () => glow(0xffffff),
     )
     picture.lookFrom(0, 80, 80, 400)
     picture.context.setAOOptions(40)
@@ -297,4 +298,21 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(row(-0.5)).toBeGreaterThan(245)
     expect(Math.min(...shown.map(([, g, b]) => g + b))).toBeGreaterThan(60)
   })
+  test('depths on a phone end before its half floats do', () => {
+    vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android')
+    const picture = new Picture(kind, { sao: true })
+    // In millimetres.
+    picture.add([{ matrix: new Matrix4().makeScale(3e5, 3e5, 1) }], () => glow(0xffffff))
+    picture.lookFrom(0, 0, 1e5, 4e5)
+    picture.begin()
+    picture.drawPhase(RENDER_NORMAL)
+    const texel = new Float32Array(4)
+    renderer.readRenderTargetPixels(picture.targets().normalDepth, SIZE / 2, SIZE / 2, 1, 1, texel)
+    expect(texel[2]).toBeCloseTo(-65000, -2)
+    expect(new Set(picture.shown().map(([, g]) => g))).toEqual(new Set([255]))
+  })
 })
+
+function glow(emissive: number): PhongMaterial {
+  return new PhongMaterial({ color: 0, emissive, specular: 0 })
+}

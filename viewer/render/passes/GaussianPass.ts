@@ -39,7 +39,7 @@ export class GaussianPass {
   }
 
   setSize(width: number, height: number): void {
-    this.cleanup()
+    this.target?.dispose()
     this.target = new RenderTarget(width, height, { isSmooth: true })
     for (const { material } of [this.horizontal, this.vertical]) {
       material.defines.KERNEL_SCALE_H = (this.scale / Math.max(width, 1)).toFixed(4)
@@ -64,5 +64,7 @@ export class GaussianPass {
 
   cleanup(): void {
     this.target?.dispose()
+    this.horizontal.dispose()
+    this.vertical.dispose()
   }
 }

@@ -181,6 +181,8 @@ export class GroundReflection {
 
   cleanup(): void {
     this.blur.cleanup()
+    this.background.dispose()
+    this.drawPass.dispose()
     this.inTarget.dispose()
     this.outTarget.dispose()
   }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { evaluate } from './evaluate'
+import { evaluateGlsl } from '../../../test/fixtures/evaluateGlsl'
 
 /** The GLSL functions against the same formulas written down here once more, and against known values. */
 
@@ -156,7 +156,7 @@ const CASES: Record<string, Case> = {
 
 describe.each(['webgl2', 'webgl'] as const)('%s', (kind) => {
   test.each(Object.entries(CASES))('%s', (_, { declarations = '', expression, inputs, twin, digits = 4 }) => {
-    const results = evaluate(kind, declarations, expression, inputs)
+    const results = evaluateGlsl(kind, declarations, expression, inputs)
     inputs.forEach((input, i) => {
       twin(input, i).forEach((value, channel) => {
         expect(results[i][channel], `${input} [${channel}]`).toBeCloseTo(value, digits)
@@ -166,7 +166,7 @@ describe.each(['webgl2', 'webgl'] as const)('%s', (kind) => {
 
   test('known values of the tone curves', () => {
     const grey = [0, 0.18, 1, 2].map((x) => [x, x, x])
-    const curves = evaluate(
+    const curves = evaluateGlsl(
       kind,
       '#include <tonemap>',
       'toneMapCanonPLV_WithGamma_WithColorPerserving(v.rgb).r, toneMapCanonFilmic_WithGamma(v.rgb).r, 0.0, 0.0',
