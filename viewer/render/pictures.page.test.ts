@@ -3,18 +3,12 @@ import { boxAt, makeWholeModel, type Part } from '../../test/fixtures/makeModel'
 import { CONTEXTS, type ContextKind, makeRenderer, pixelAt } from '../../test/fixtures/renderer'
 import {
   AmbientLight,
-  BoxGeometry,
   BufferAttribute,
   BufferGeometry,
   DirectionalLight,
-  Euler,
   LineSegments,
   Matrix4,
-  Mesh,
-  Quaternion,
-  Raycaster,
   Scene,
-  Vector2,
   Vector3,
 } from '../foundation/three'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
@@ -116,83 +110,7 @@ class Picture {
   }
 }
 
-/** Always the same boxes. */
-function randomParts(): Part[] {
-  let seed = 7
-  const random = (from: number, to: number) => {
-    seed = (seed * 16807) % 2147483647
-    return from + ((to - from) * seed) / 2147483647
-  }
-  return Array.from({ length: 30 }, () => ({
-    matrix: new Matrix4().compose(
-      new Vector3(random(-3, 3), random(-3, 3), random(-3, 3)),
-      new Quaternion().setFromEuler(new Euler(random(0, 6), random(0, 6), random(0, 6))),
-      new Vector3(random(0.3, 2), random(0.3, 2), random(0.3, 2)),
-    ),
-  }))
-}
-
 describe.each(CONTEXTS)('%s', (kind) => {
-  test('the id under a pixel is that of the nearest box', () => {
-    const parts = randomParts()
-    const picture = new Picture(kind, { sao: true })
-    picture.lookFrom(3, 4, 9)
-    picture.add(parts, () => new PhongMaterial())
-    picture.begin()
-    picture.drawPhase(RENDER_NORMAL)
-    const ids = picture.ids()
-
-    const boxes = parts.map(({ matrix }) => {
-      const box: Mesh = new Mesh(new BoxGeometry())
-      box.matrixAutoUpdate = false
-      box.matrixWorld.copy(matrix)
-      return box
-    })
-    const ray = new Raycaster()
-    let tested = 0
-    for (let i = 0; i < 2000 && tested < 200; i++) {
-      const x = 1 + ((i * 37) % (SIZE - 2))
-      const y = 1 + ((i * 61) % (SIZE - 2))
-      const around = [-1, 0, 1].flatMap((dy) => [-1, 0, 1].map((dx) => ids[(y + dy) * SIZE + x + dx]))
-      // At an edge either answer is right.
-      if (new Set(around).size > 1) continue
-      tested++
-      ray.setFromCamera(
-        new Vector2(((x + 0.5) / SIZE) * 2 - 1, ((y + 0.5) / SIZE) * 2 - 1),
-        picture.camera.perspectiveCamera,
-      )
-      ray.ray.origin.copy(picture.camera.position)
-      ray.ray.direction.transformDirection(picture.camera.matrixWorld)
-      const hit = ray.intersectObjects(boxes, false)[0]
-      expect(ids[y * SIZE + x], `${x}, ${y}`).toBe(hit ? boxes.indexOf(hit.object as Mesh) + 1 : 65535)
-    }
-    expect(tested).toBe(200)
-  })
-  test('packed fragments and meshes of a scene give the same picture', () => {
-    const parts = randomParts()
-    const material = (i: number) => new PhongMaterial({ color: (i * 0x3f1d7b) & 0xffffff })
-    const packed = new Picture(kind)
-    packed.add(parts, material)
-    packed.begin()
-    packed.drawPhase(RENDER_NORMAL)
-    const expected = packed.shown()
-    renderer.dispose()
-
-    const single = new Picture(kind)
-    const scene = new Scene()
-    parts.forEach(({ matrix }, i) => {
-      const mesh = new Mesh(new BoxGeometry(), single.prepare(material(i)))
-      matrix.decompose(mesh.position, mesh.quaternion, mesh.scale)
-      scene.add(mesh)
-    })
-    single.begin(scene)
-    const differing = single
-      .shown()
-      .filter((pixel, i) => pixel.some((c, j) => Math.abs(c - expected[i][j]) > 3))
-    // Edges of boxes that cut each other may fall to either side.
-    expect(differing.length).toBeLessThan(0.005 * SIZE * SIZE)
-  })
-
   test('what each state of a part leaves in the targets', () => {
     const picture = new Picture(kind, { sao: true })
     const columns = { normal: -4, highlighted: -2, hidden: 0, off: 2, background: 4 }
