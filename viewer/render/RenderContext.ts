@@ -256,7 +256,7 @@ export class RenderContext {
     this.drawer.draw(renderer, targets, settings, scene, camera, { color, normalDepth, ids })
   }
 
-  renderOverlays(overlays: Record<string, OverlayScene>, lights?: readonly Light[]): void {
+  renderOverlays(overlays: Iterable<OverlayScene>, lights?: readonly Light[]): void {
     const { renderer, camera } = this
     const { overlay } = this.targets
     if (!renderer || !camera || !overlay) return
@@ -311,8 +311,8 @@ export class RenderContext {
   }
 
   /** Highlights the object under a point, or the listed ones. Answers whether that is a change. */
-  rolloverObjectViewport(vpx: number, vpy: number, dbIds?: number[] | null): boolean {
-    return this.rolloverObjectId(dbIds?.length ? dbIds[0] : this.idAtPixel(vpx, vpy), dbIds)
+  rolloverObjectViewport(vpx: number | null, vpy: number | null, dbIds?: number[] | null): boolean {
+    return this.rolloverObjectId(dbIds?.length ? dbIds[0] : this.idAtPixel(vpx ?? 0, vpy ?? 0), dbIds)
   }
 
   rolloverObjectId(objId: number, dbIds?: number[] | null): boolean {

@@ -3,11 +3,13 @@ import { boxAt, makeWholeModel, type Part } from '../../test/fixtures/makeModel'
 import { CONTEXTS, type ContextKind, makeRenderer, pixelAt } from '../../test/fixtures/renderer'
 import {
   AmbientLight,
+  BoxGeometry,
   BufferAttribute,
   BufferGeometry,
   DirectionalLight,
   LineSegments,
   Matrix4,
+  Mesh,
   Scene,
   Vector3,
 } from '../foundation/three'
@@ -152,6 +154,28 @@ describe.each(CONTEXTS)('%s', (kind) => {
       off: [[0, 0, 255], 65535, 0],
       background: [[0, 0, 255], 65535, 0],
     })
+  })
+
+  test('a selection shines faintly through what hides it', () => {
+    const picture = new Picture(kind)
+    picture.add([{ matrix: boxAt(-2, 0, 2, 4) }], () => glow(0xffffff))
+    picture.begin()
+    picture.drawPhase(RENDER_NORMAL)
+    const selected = new Scene().add(new Mesh(new BoxGeometry(6, 2, 1)))
+    const look = { color: 0, specular: 0, emissive: 0x4040ff, depthWrite: false }
+    const materialPre = new PhongMaterial(look)
+    const materialPost = new PhongMaterial({ ...look, transparent: true, opacity: 0.15 })
+    picture.context.renderOverlays([{ scene: new Scene() }, { scene: selected, materialPre, materialPost }])
+
+    const shown = picture.shown()
+    const at = (x: number) => shown[(SIZE / 2) * SIZE + x].slice(0, 3)
+    // Over the blue background a quarter of its grey stays, over the white box nearly everything.
+    const root = Math.sqrt(64 / 255)
+    expect(at(SIZE / 2 + 12)[0] / 255).toBeCloseTo(0.25 * 0.114 + 0.75 * root, 1)
+    expect(at(SIZE / 2 - 12)[0] / 255).toBeGreaterThan(0.85)
+    expect(at(SIZE / 2 - 12)[0]).toBeLessThan(255)
+    picture.context.renderOverlays([{ scene: new Scene() }])
+    expect(picture.shown()[(SIZE / 2) * SIZE + SIZE / 2 + 12].slice(0, 3)).toEqual([0, 0, 255])
   })
 
   test('a batch that is drawn for shadows shows what the last phase left out', () => {

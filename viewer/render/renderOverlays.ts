@@ -19,11 +19,11 @@ const BLACK = new Color(0, 0, 0)
 export function renderOverlays(
   renderer: GlimmetWebGLRenderer,
   target: RenderTarget,
-  overlays: Record<string, OverlayScene>,
+  overlays: Iterable<OverlayScene>,
   frameCamera: Camera,
   lights?: readonly Light[],
 ): boolean {
-  const filled = Object.values(overlays).filter(({ scene }) => scene.children.length > 0)
+  const filled = [...overlays].filter(({ scene }) => scene.children.length > 0)
   if (filled.length === 0) return false
   const { context } = renderer
   clearOverlay(renderer, target)

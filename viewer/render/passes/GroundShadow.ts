@@ -164,6 +164,15 @@ export class GroundShadow {
     return this.depthMaterial
   }
 
+  dispose(): void {
+    this.target.dispose()
+    this.spareTarget.dispose()
+    this.depthMaterial.dispose()
+    this.colorMaterial.dispose()
+    this.blurAcross.dispose()
+    this.blurAlong.dispose()
+  }
+
   private addToScene(mesh: Mesh): void {
     mesh.frustumCulled = false
     this.scene.add(mesh)
