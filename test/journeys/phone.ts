@@ -120,3 +120,9 @@ export async function choose(phone: Page, ...hints: string[]): Promise<void> {
     await phone.locator('.van-picker').waitFor({ state: 'detached' })
   }
 }
+
+/** The first bytes of a file, in hex; every JPEG begins with "ffd8ff". */
+export async function startOf(address: string): Promise<string> {
+  const response = await fetch(address)
+  return Buffer.from(await response.arrayBuffer()).toString('hex', 0, 3)
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, enterProject, heard, openPhone, pickPhotos, servers } from './phone'
+import { answer, enterProject, heard, openPhone, pickPhotos, servers, startOf } from './phone'
 
 const PHOTO = 'www/icon.png'
 
@@ -8,12 +8,6 @@ async function phoneOfMember() {
   const phone = await openPhone()
   await enterProject(phone, members[0])
   return { phone, mobile: members[0].mobile }
-}
-
-/** Bytes that every JPEG begins with. */
-async function startOf(address: string): Promise<string> {
-  const response = await fetch(address)
-  return Buffer.from(await response.arrayBuffer()).toString('hex', 0, 3)
 }
 
 test('feedback carries the photos of gallery and camera', async () => {

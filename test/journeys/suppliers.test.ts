@@ -38,7 +38,16 @@ test('a supplier is added and changed, its deliveries are judged', async () => {
   await phone.getByPlaceholder('供应商名称', { exact: true }).fill('东源集团')
   await submit.tap()
   await answer(phone, '请填写数据')
-  await tapBeside()
+  await phone.getByPlaceholder('联系人', { exact: true }).fill('沈调度')
+  await phone.getByPlaceholder('联系电话').fill('021-5550')
+  await submit.tap()
+  await answer(phone, '修改成功')
+  await submit.waitFor({ state: 'hidden' })
+  expect((await heard('modifySupplier', { projectno })).fields).toMatchObject({
+    name: '东源集团',
+    linkman: '沈调度',
+    mobile: '021-5550',
+  })
 
   await phone.getByRole('button', { name: '添加履约情况' }).tap()
   await phone.getByPlaceholder('填写供货名称').fill('水泥')

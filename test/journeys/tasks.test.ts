@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, ask, choose, enterProject, heard, openPhone, pickPhotos, servers } from './phone'
+import { answer, ask, choose, enterProject, heard, openPhone, pickPhotos, servers, startOf } from './phone'
 
 const PHOTO = 'www/icon.png'
 const LIST = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
@@ -35,10 +35,6 @@ const scrollToEnd = (phone: Page) =>
 const cards = (phone: Page) => phone.locator('a.card')
 const numbered = (count: number) =>
   Array.from({ length: count }, (_, index) => ({ title: `第${index + 1}项。` }))
-
-async function startOf(address: string): Promise<string> {
-  return Buffer.from(await (await fetch(address)).arrayBuffer()).toString('hex', 0, 3)
-}
 
 test('a task with three photos is added, shown and changed', async () => {
   const { phone, projectNo, mobile } = await phoneWith([{ title: '旧任务', content: '早已完成' }])
