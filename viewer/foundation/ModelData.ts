@@ -65,4 +65,5 @@ export interface PropertyClient {
     onError?: PropertyFailure,
   ): void
   attributeToIdMap(onSuccess?: Success<AttributeMap>, onError?: PropertyFailure): void
+  dtor(): void
 }

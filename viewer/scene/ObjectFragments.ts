@@ -4,7 +4,7 @@
  */
 export class ObjectFragments {
   private readonly byObject = new Map<number, number[]>()
-  private readonly hasObjects: boolean
+  readonly hasObjects: boolean
 
   constructor(private readonly fragId2dbId: Int32Array) {
     this.hasObjects = fragId2dbId.some((dbId) => dbId !== 0)

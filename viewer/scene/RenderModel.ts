@@ -20,9 +20,11 @@ const FEW_FRAGMENTS = 2
 /** World units beyond a cut plane that still count as on it. */
 const CUT_TOLERANCE = 1e-6
 
-/** Hears of fragments that get their geometry, since marked ones must be shown as marked. */
-export interface ActivationListener {
+/** The model's selection, as far as the model and its owner know it. */
+export interface ModelSelection {
+  /** A fragment has got its geometry: a marked one must be shown as marked. */
   onFragmentActivated(fragId: number): void
+  clearSelection(): void
 }
 
 /** A loaded model as the scene sees it: its parts, in the order in which the view wants them. */
@@ -30,7 +32,7 @@ export class RenderModel extends Model<PackageData> {
   readonly id = ++modelCount
   /** Released with the model. */
   loader: { dtor(): void } | undefined
-  selector: ActivationListener | undefined
+  selector: ModelSelection | undefined
   visibleBoundsDirty = false
 
   private geoms!: GeometryList
@@ -194,6 +196,12 @@ export class RenderModel extends Model<PackageData> {
     }
     this.objectFragments ??= new ObjectFragments(fragments.fragId2dbId)
     this.objectFragments.forEach(dbId, callback)
+  }
+
+  /** Otherwise every fragment is an object of its own. */
+  hasObjectIds(): boolean {
+    this.objectFragments ??= new ObjectFragments(this.getData().fragments.fragId2dbId)
+    return this.objectFragments.hasObjects
   }
 
   // --- Picking ----------------------------------------------------------------------------------------------

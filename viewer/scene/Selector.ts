@@ -1,7 +1,7 @@
 import { Box3 } from '../foundation/three'
 import { SelectionMode } from './flags'
 import type { InstanceTree } from './InstanceTree'
-import type { ActivationListener, RenderModel } from './RenderModel'
+import type { ModelSelection, RenderModel } from './RenderModel'
 import type { SceneHost } from './SceneHost'
 
 const fragmentBox = new Box3()
@@ -14,7 +14,7 @@ interface Mark {
 }
 
 /** The selected objects of one model. What lies below a selected object is marked along with it. */
-export class Selector implements ActivationListener {
+export class Selector implements ModelSelection {
   selectionMode: SelectionMode = SelectionMode.LEAF_OBJECT
   private readonly selected = new Set<number>()
   private readonly marks = new Map<number, Mark>()

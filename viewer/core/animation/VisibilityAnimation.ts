@@ -22,7 +22,7 @@ export class VisibilityAnimation extends Animation {
     for (const fragId of fragIds) {
       const material = frags.getMaterial(fragId)
       if (!material) continue
-      const copy = copies.get(material) ?? this.viewer.matman().cloneMaterial(material, model)
+      const copy = copies.get(material) ?? this.viewer.matman().cloneMaterial(material, model.getData())
       copies.set(material, copy)
       frags.setMaterial(fragId, copy)
     }

@@ -1,0 +1,51 @@
+import { AmbientLight, Color, DirectionalLight, type Light, Object3D } from '../foundation/three'
+import type { LightPreset } from '../materials/lightPresets'
+import type { UnifiedCamera } from '../navigation/UnifiedCamera'
+
+const white = new Color(1, 1, 1)
+
+/** The engine's own lights: one that travels with the camera, and an ambient one. Presets colour them. */
+export class EngineLights {
+  /** Absent until there is a model. */
+  node: Object3D | undefined
+  direct: DirectionalLight | undefined
+  ambient: AmbientLight | undefined
+  isOn = false
+  /** Handed to every draw; empty while the lights are off. */
+  list: Light[] = []
+
+  /** For a model of about this radius. */
+  init(camera: UnifiedCamera, distance: number, preset: LightPreset): void {
+    this.node ??= new Object3D()
+    this.direct ??= new DirectionalLight(white, preset.lightMultiplier)
+    this.ambient ??= new AmbientLight(white)
+    this.direct.intensity = preset.lightMultiplier
+    this.direct.position.set(-1, 0, 1).multiplyScalar(distance * 1000)
+    this.node.add(this.direct)
+    camera.add(this.node)
+    this.toggle(preset.lightMultiplier !== 0, preset)
+  }
+
+  toggle(on: boolean, { ambientColor, directLightColor }: LightPreset, forOverlay = false): void {
+    const { direct, ambient } = this
+    if (!direct || !ambient) return
+    if (on !== this.isOn) {
+      this.isOn = on
+      this.list = on ? [direct, ambient] : []
+    }
+    if (on && forOverlay) ambient.color.fromArray(directLightColor).multiplyScalar(0.5)
+    else if ((on || forOverlay) && ambientColor) ambient.color.fromArray(ambientColor)
+    if (on) direct.color.fromArray(directLightColor)
+  }
+
+  /** Overlays are always lit, also where the model is lit by its surroundings alone. */
+  withOverlayLights(preset: LightPreset, draw: () => void): void {
+    const { isOn, direct } = this
+    const intensity = direct?.intensity ?? 1
+    if (!isOn) this.toggle(true, preset, true)
+    if (direct) direct.intensity = 1
+    draw()
+    if (!isOn) this.toggle(false, preset, true)
+    if (direct) direct.intensity = intensity
+  }
+}

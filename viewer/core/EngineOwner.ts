@@ -1,0 +1,19 @@
+import type { EventDispatcher } from '../foundation/EventDispatcher'
+import type { Navigation } from '../navigation/Navigation'
+
+/** What the engine needs of the public viewer that owns it. */
+export interface EngineOwner extends EventDispatcher {
+  container: HTMLElement
+  /** Absent until the viewer has been initialised. */
+  navigation?: Navigation
+  /** Without a name the default tool. */
+  setActiveNavigationTool(toolName?: string): boolean
+}
+
+/** Input as the engine sees it: the tool controller stands behind it. */
+export interface EngineControls {
+  /** Answers whether the camera moved. */
+  update(timeStamp: number): boolean
+  handleResize(): void
+  recordHomeView(): void
+}

@@ -1,0 +1,149 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
+import { recordingEngine } from '../../test/fixtures/recordingEngine'
+import { Box3, Mesh, Vector3 } from '../foundation/three'
+import { clipPlanes } from './clipPlanes'
+
+vi.stubGlobal('ENABLE_TRACE', false)
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+const PARTS = Array.from({ length: 40 }, (_, i) => ({ matrix: boxAt(i, 0, 0) }))
+const DRAWING = new Set([
+  'beginScene',
+  'batch',
+  'after scene',
+  'renderOverlays',
+  'clearAllOverlays',
+  'composeFinalFrame',
+])
+
+function engineWithModel() {
+  const made = recordingEngine()
+  const { engine, calls } = made
+  engine.addModel(makeWholeModel(PARTS))
+  engine.onLoadComplete(engine.model!)
+  let time = 0
+  const frame = () => {
+    calls.length = 0
+    engine.loop.tick((time += 16))
+    return calls.filter((call) => DRAWING.has(call))
+  }
+  frame()
+  frame()
+  return { ...made, frame }
+}
+
+test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][]]>([
+  ['nothing to do', () => {}, [[]]],
+  [
+    'camera moved',
+    ({ engine }) => engine.syncCamera(),
+    [['beginScene', 'batch', 'renderOverlays', 'composeFinalFrame'], []],
+  ],
+  [
+    'a material changed',
+    ({ engine }) => engine.invalidate(true),
+    [['beginScene', 'batch', 'composeFinalFrame'], []],
+  ],
+  [
+    'an overlay changed',
+    ({ engine }) => engine.addOverlay('selection', new Mesh()),
+    [['renderOverlays', 'composeFinalFrame'], []],
+  ],
+  [
+    'highlighted parts come first',
+    ({ engine }) => {
+      engine.model?.setHighlighted(3, true)
+      engine.invalidate(true)
+    },
+    [['beginScene', 'batch', 'batch', 'composeFinalFrame'], []],
+  ],
+  [
+    'ghosts come last',
+    ({ engine }) => {
+      engine.model?.setVisibility(3, false)
+      engine.invalidate(true)
+    },
+    [['beginScene', 'batch', 'composeFinalFrame'], ['batch', 'composeFinalFrame'], []],
+  ],
+  [
+    'no ghosts wanted',
+    ({ engine }) => {
+      engine.model?.setVisibility(3, false)
+      engine.toggleGhosting(false)
+    },
+    [['beginScene', 'batch', 'composeFinalFrame'], []],
+  ],
+])('%s', (_, change, frames) => {
+  const made = engineWithModel()
+  change(made)
+  for (const expected of frames) expect(made.frame()).toEqual(expected)
+})
+
+test('a request made during a frame is served by the next one', () => {
+  const { engine, frame } = engineWithModel()
+  const ask = vi.fn(() => engine.invalidate(true))
+  engine.api.addEventListener('cameraChanged', ask)
+  engine.syncCamera()
+  frame()
+  engine.api.removeEventListener('cameraChanged', ask)
+  expect(frame()).toContain('beginScene')
+  expect(frame()).toEqual([])
+})
+
+test('a frame that fails is drawn again', () => {
+  const { engine, frame } = engineWithModel()
+  const fail = () => {
+    engine.api.removeEventListener('cameraChanged', fail)
+    throw new Error('a listener')
+  }
+  engine.api.addEventListener('cameraChanged', fail)
+  engine.syncCamera()
+  expect(frame).toThrow('a listener')
+  expect(frame()).toContain('beginScene')
+})
+
+test('a hidden page has no size, and the camera keeps its last one', () => {
+  const { engine, frame } = engineWithModel()
+  engine.resize(0, 0)
+  frame()
+  expect([engine.camera.aspect, engine.camera.projectionMatrix.elements.every(Number.isFinite)]).toEqual([
+    2,
+    true,
+  ])
+})
+
+test('the model lies between the planes, wherever the camera stands', () => {
+  for (let round = 0; round < 500; round++) {
+    const random = () => (Math.random() - 0.5) * 200
+    const box = new Box3().setFromPoints([
+      new Vector3(random(), random(), random()),
+      new Vector3(random(), random(), random()),
+    ])
+    for (const isPerspective of [true, false]) {
+      const { near, far } = clipPlanes(box, isPerspective)
+      expect(far).toBeGreaterThanOrEqual(near)
+      for (const z of [box.min.z, box.max.z]) {
+        if (-z > 1) expect([near <= -z, far >= -z]).toEqual([true, true])
+      }
+    }
+  }
+})
+
+test('unloading tells once and leaves an empty scene', () => {
+  const { engine, events, frame } = engineWithModel()
+  engine.explode(0.5)
+  engine.selector.setSelection([1])
+  events.length = 0
+  engine.unloadCurrentModel()
+  expect(events.map(({ type }) => type)).toEqual(['modelUnloaded'])
+  expect([engine.model, engine.getExplodeScale(), engine.getVisibleBounds().isEmpty()]).toEqual([
+    null,
+    0,
+    true,
+  ])
+  expect(frame()).not.toContain('batch')
+})

@@ -1,0 +1,275 @@
+import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
+import type { RenderBatch } from '../scene/RenderBatch'
+import { isMobileDevice } from '../shared/device'
+import { CAMERA_CHANGE_EVENT, VIEWER_RESIZE_EVENT } from '../shared/eventNames'
+import { updateCameraMatrices } from './cameraStep'
+import { adaptBudget, doubled, type FrameTimes, frameTimes } from './frameBudget'
+import type { Viewer3DImpl } from './Viewer3DImpl'
+
+/** More than any picture takes. */
+const ALL_AT_ONCE = 1e10
+/** Bit of an animator's answer. */
+const CAMERA_MOVED = 2
+
+/** What one call of `tick` knows and wants. */
+interface Frame {
+  timeStamp: number
+  moved: boolean
+  /** This frame starts the picture anew, from a cleared screen. */
+  clears: boolean
+  /** Milliseconds left for drawing the model. */
+  timeRemaining: number
+  reportsProgress: boolean
+  /** The picture is shown at the end of the frame, with or without ambient occlusion. */
+  shows: false | 'with occlusion' | 'without occlusion'
+}
+
+/**
+ * Draws the model in portions, picture after picture, and answers requests for a new one. A pass goes through the
+ * highlighted parts, the normal ones and the ghosts of hidden ones; then nothing is drawn until somebody asks.
+ */
+export class FrameLoop {
+  times: FrameTimes = isMobileDevice() ? doubled(frameTimes()) : frameTimes()
+  /** Milliseconds that a picture may take now. */
+  targetFrameTime = this.times.target
+  fpsCallback: ((fps: number) => void) | undefined
+  private phase: number = RENDER_NORMAL
+  private request = 0
+
+  // What others have asked for since the last frame.
+  private needsClear = false
+  private needsRender = false
+  private overlayDirty = false
+  private sceneDirty = false
+  private cameraUpdated = false
+  private newSize: { width: number; height: number } | undefined
+
+  private lastMoved = false
+  private lastTimeStamp = 0
+  private lastBegin = 0
+  private beginAverage = 0
+  private frameAverage = 1000 / 60
+
+  constructor(private readonly engine: Viewer3DImpl) {}
+
+  /** The next frame is asked for first, so that a failure in one does not end the loop. */
+  run(timeStamp = 0): void {
+    this.request = requestAnimationFrame((next) => this.run(next))
+    this.tick(timeStamp)
+  }
+
+  stop(): void {
+    cancelAnimationFrame(this.request)
+  }
+
+  invalidate(needsClear = false, needsRender = false, overlayDirty = false): void {
+    this.needsClear ||= needsClear
+    this.needsRender ||= needsRender
+    this.overlayDirty ||= overlayDirty
+  }
+
+  /** The ground must follow. */
+  sceneUpdated(): void {
+    this.sceneDirty = true
+    this.invalidate(true, false, true)
+  }
+
+  /** A program moved the camera. */
+  cameraChanged(): void {
+    this.cameraUpdated = true
+  }
+
+  resize(width: number, height: number): void {
+    this.newSize = { width, height }
+  }
+
+  fps(): number {
+    return 1000 / this.frameAverage
+  }
+
+  /** One frame. Milliseconds; 0 while the time is unknown. */
+  tick(timeStamp: number): void {
+    const { engine } = this
+    this.applySize()
+    engine.matman().updateMaterials()
+    const animated = this.updateAnimations(timeStamp)
+    const steered = engine.controls.update(timeStamp)
+    const moved = animated || steered || this.cameraUpdated
+    this.cameraUpdated = false
+    if (moved) this.invalidate(true, false, true)
+    if (this.overlayDirty) engine.overlays.followFragments()
+    if (engine.renderer().overlayUpdate(timeStamp)) this.overlayDirty = true
+    if (this.sceneDirty) engine.ground.place()
+    this.sceneDirty = false
+
+    // Requests that come from here on are for the next frame.
+    const { needsClear, needsRender } = this
+    this.needsClear = this.needsRender = false
+    const frame: Frame = {
+      timeStamp,
+      moved,
+      clears: needsClear,
+      timeRemaining: engine.progressiveRender ? this.targetFrameTime : ALL_AT_ONCE,
+      reportsProgress: Boolean(engine.model?.isLoadDone()),
+      shows: false,
+    }
+    try {
+      if (needsClear || needsRender) this.beginPass(frame)
+      else this.lastBegin = -1
+      this.draw(frame)
+    } catch (error) {
+      this.invalidate(needsClear, needsRender)
+      throw error
+    }
+    if (frame.shows) engine.renderer().composeFinalFrame(frame.shows === 'without occlusion')
+    if (frame.shows) this.measure(timeStamp)
+    this.lastMoved = moved
+    this.lastTimeStamp = timeStamp
+  }
+
+  /** Overlays are lit by the default lights, whatever the model is lit by. */
+  renderOverlays(): void {
+    const { engine } = this
+    engine.engineLights.withOverlayLights(engine.lightPresetRow(), () => {
+      engine.renderer().renderOverlays(engine.overlayScenes.values(), engine.lights)
+    })
+    this.overlayDirty = false
+  }
+
+  // --- The steps of a frame ---------------------------------------------------------------------------------
+
+  private beginPass(frame: Frame): void {
+    const { engine } = this
+    const queue = engine.modelQueue()
+    this.reportProgress(frame, 0)
+    this.adaptBudget(frame.timeStamp)
+    updateCameraMatrices(engine, this.overlayDirty)
+    engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, frame.clears)
+    if (frame.moved) engine.api.fireEvent(engine.cameraChangedEvent ?? { type: CAMERA_CHANGE_EVENT })
+    this.startPhase(queue.hasHighlighted() ? RENDER_HIGHLIGHTED : RENDER_NORMAL, frame.moved || frame.clears)
+  }
+
+  private draw(frame: Frame): void {
+    const { engine } = this
+    const queue = engine.modelQueue()
+    if (engine.ground.updateShadow(frame.clears)) this.overlayDirty = true
+    const { presents, startsGhosts } = engine.ground.updateReflection(frame.clears)
+    if (presents) frame.shows = 'with occlusion'
+    if (startsGhosts) this.startPhase(RENDER_HIDDEN)
+    if (!queue.isDone()) this.drawModels(frame)
+    if (this.overlayDirty) this.drawOverlays(frame)
+    if (this.lastMoved && !frame.moved && engine.skipAOWhenMoving) frame.shows = 'with occlusion'
+  }
+
+  private drawModels(frame: Frame): void {
+    const { engine } = this
+    const queue = engine.modelQueue()
+    const drawBatch = (batch: RenderBatch) => this.drawBatch(batch)
+    frame.timeRemaining = queue.renderSome(drawBatch, frame.timeRemaining)
+    if (queue.isDone() && this.phase === RENDER_HIGHLIGHTED) {
+      this.startPhase(RENDER_NORMAL)
+      frame.timeRemaining = queue.renderSome(drawBatch, frame.timeRemaining)
+    }
+    if (!frame.moved && !this.overlayDirty) frame.shows = 'with occlusion'
+    if (!queue.isDone()) {
+      this.reportProgress(frame, 100 * queue.getRenderProgress())
+      return
+    }
+    this.endPhase(frame)
+    this.reportProgress(frame, 100)
+  }
+
+  /** All batches of a phase are drawn: ghosts come next, or nothing. */
+  private endPhase(frame: Frame): void {
+    const { engine } = this
+    const hasGhosts = engine.showGhosting && !engine.modelQueue().areAllVisible()
+    if (this.phase === RENDER_NORMAL && hasGhosts) {
+      if (engine.ground.isReflectionFinished()) this.startPhase(RENDER_HIDDEN)
+      return
+    }
+    this.phase = RENDER_FINISHED
+    this.drawSceneAfter()
+    frame.shows = frame.moved && engine.skipAOWhenMoving ? 'without occlusion' : 'with occlusion'
+  }
+
+  /** While the model is drawn, each new part of it may hide a part of the overlays: they are drawn every time. */
+  private drawOverlays(frame: Frame): void {
+    const { engine } = this
+    const queue = engine.modelQueue()
+    const isDrawing = !queue.isEmpty() && !queue.isDone()
+    this.drawSceneAfter()
+    if (engine.showOverlaysWhileMoving || (!queue.isEmpty() && !isDrawing)) {
+      this.renderOverlays()
+      this.overlayDirty = isDrawing
+    } else {
+      engine.renderer().clearAllOverlays()
+    }
+    const isUnsettled = frame.moved || queue.isEmpty() || isDrawing
+    frame.shows = engine.skipAOWhenMoving && isUnsettled ? 'without occlusion' : 'with occlusion'
+  }
+
+  /** An empty scene changes no picture, but drawing it would throw away the occlusion. */
+  private drawSceneAfter(): void {
+    const { sceneAfter } = this.engine
+    if (sceneAfter.children.length > 0) this.engine.renderer().renderScenePart(sceneAfter, true, true, true)
+  }
+
+  private drawBatch(batch: RenderBatch): void {
+    const { engine, phase } = this
+    const isGhost = phase === RENDER_HIDDEN
+    if (isGhost) batch.overrideMaterial = engine.fadeMaterial
+    else if (phase === RENDER_HIGHLIGHTED) batch.overrideMaterial = engine.highlightMaterial
+    const hasIds = engine.renderer().settings.idbuffer && !isGhost
+    engine.renderer().renderScenePart(batch, true, phase === RENDER_NORMAL, hasIds)
+    batch.overrideMaterial = null
+  }
+
+  private startPhase(phase: number, moved = false): void {
+    this.phase = phase
+    this.engine.modelQueue().reset(this.engine.camera, phase, moved)
+  }
+
+  // --- Size, animations and time ----------------------------------------------------------------------------
+
+  private applySize(): void {
+    const { engine, newSize } = this
+    if (!newSize) return
+    this.newSize = undefined
+    const { width, height } = newSize
+    engine.camera.aspect = width / height
+    engine.camera.clientWidth = width
+    engine.camera.clientHeight = height
+    engine.renderer().setSize(width, height)
+    engine.controls.handleResize()
+    engine.ground.follow((reflection) => reflection.setSize(width, height))
+    this.invalidate(true, true, true)
+    engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height } as { type: string })
+  }
+
+  private updateAnimations(timeStamp: number): boolean {
+    const { keyFrameAnimator } = this.engine
+    if (!keyFrameAnimator) return false
+    const step = this.lastTimeStamp > 0 ? (timeStamp - this.lastTimeStamp) / 1000 : 0
+    const changes = keyFrameAnimator.update(step)
+    if (changes) this.engine.sceneUpdated(true)
+    return (changes & CAMERA_MOVED) !== 0
+  }
+
+  private reportProgress({ reportsProgress }: Frame, percent: number): void {
+    if (reportsProgress) this.engine.signalProgress(percent)
+  }
+
+  private adaptBudget(timeStamp: number): void {
+    if (this.lastBegin > 0) {
+      this.beginAverage = 0.75 * this.beginAverage + 0.25 * (timeStamp - this.lastBegin)
+    }
+    this.lastBegin = timeStamp
+    this.targetFrameTime = adaptBudget(this.targetFrameTime, this.beginAverage, this.times)
+  }
+
+  private measure(timeStamp: number): void {
+    if (!(this.lastTimeStamp > 0)) return
+    this.frameAverage = 0.8 * this.frameAverage + 0.2 * (timeStamp - this.lastTimeStamp)
+    this.fpsCallback?.(this.fps())
+  }
+}

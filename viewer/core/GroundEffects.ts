@@ -1,0 +1,230 @@
+import { type Color, Vector3 } from '../foundation/three'
+import type { RenderBatch } from '../scene/RenderBatch'
+import type { EngineReflection, EngineShadow } from './engineParts'
+import type { Viewer3DImpl } from './Viewer3DImpl'
+
+type Batches = (RenderBatch | undefined)[]
+
+/** Draws a model's batches over several pictures, into a picture of its own. */
+class SpreadDrawing {
+  batches: Batches = []
+  private next = 0
+  private perFrame = 0
+
+  /** Takes so many pictures, with at least so many batches in each. */
+  constructor(
+    private readonly frames: number,
+    private readonly atLeast: number,
+  ) {}
+
+  restart(batches: Batches): void {
+    this.batches = batches
+    this.next = 0
+    this.perFrame = Math.max(Math.ceil(batches.length / this.frames), this.atLeast)
+  }
+
+  /** Answers whether all have been drawn. What the main view has culled is drawn as well. */
+  continue(draw: (batch: RenderBatch) => void, allAtOnce = false): boolean {
+    const { batches } = this
+    for (let drawn = 0; this.next < batches.length && (allAtOnce || drawn < this.perFrame); this.next++) {
+      const batch = batches[this.next]
+      if (!batch) continue
+      batch.forceVisible = true
+      draw(batch)
+      batch.forceVisible = false
+      drawn++
+    }
+    return this.next === batches.length
+  }
+}
+
+/** What the reflection asks of the frame. */
+export interface ReflectionStep {
+  /** The picture has changed after the model was complete. */
+  presents: boolean
+  /** Ghosts may be drawn now, over the reflection. */
+  startsGhosts: boolean
+}
+
+const NOTHING: ReflectionStep = { presents: false, startsGhosts: false }
+
+/** The shadow and the mirror image of the model on the ground. Both are drawn little by little. */
+export class GroundEffects {
+  readonly shadow: EngineShadow
+  private reflection: EngineReflection | undefined
+  private isShadowOn = true
+  private shadowNeedsClear = true
+  /** Drawn into the current picture already. */
+  private shadowRendered = false
+  private reflectionRendered = false
+  private reflectionFinished = false
+  private readonly shadowDrawing = new SpreadDrawing(10, 10)
+  private readonly reflectionDrawing = new SpreadDrawing(20, 1)
+
+  constructor(private readonly engine: Viewer3DImpl) {
+    this.shadow = engine.parts.createShadow(engine.glrenderer())
+  }
+
+  hasReflection(): boolean {
+    return this.reflection !== undefined
+  }
+
+  /** Nothing has to wait for a reflection that is not there, complete or out of sight. */
+  isReflectionFinished(): boolean {
+    return !this.reflection || this.reflectionFinished
+  }
+
+  /** Finds out anew where the ground lies. */
+  place(): void {
+    const { engine, reflection } = this
+    const { camera, model } = engine
+    if (!this.isShadowOn && !reflection) return
+    const box =
+      (model && !model.isLoadDone() && model.getBoundingBox()) || engine.getVisibleBounds(true, false)
+    if (box.isEmpty()) return
+    this.shadowNeedsClear = true
+    const centre = box.getCenter(new Vector3())
+    const right = new Vector3(1, 0, 0)
+    const upright = box.clone()
+    if (camera.worldUpTransform) {
+      right.applyMatrix4(camera.worldUpTransform)
+      upright.applyMatrix4(camera.worldUpTransform)
+    }
+    const size = upright.getSize(new Vector3())
+    const side = 1.25 * Math.max(size.x, size.z)
+    size.set(side, 1.01 * size.y, side)
+    this.shadow.setTransform(centre, size, camera.worldup, right)
+    reflection?.setTransform(
+      centre.clone().addScaledVector(camera.worldup, -size.y / 2),
+      camera.worldup,
+      size,
+    )
+  }
+
+  /** Answers true in the frame in which the shadow was completed. */
+  updateShadow(colorCleared: boolean): boolean {
+    const { engine, shadow } = this
+    const queue = engine.modelQueue()
+    if (!this.isShadowOn || queue.isEmpty() || engine.isLoading) return false
+    if (colorCleared) this.shadowRendered = false
+    if (this.shadowDrawing.batches !== queue.getGeomScenes()) this.shadowNeedsClear = true
+    if (this.shadowNeedsClear) {
+      this.shadowNeedsClear = false
+      shadow.clear()
+      this.shadowDrawing.restart(queue.getGeomScenes())
+    }
+    if (shadow.isValid()) {
+      this.drawShadow()
+      return false
+    }
+    if (!this.shadowDrawing.continue((batch) => shadow.renderIntoShadow(batch))) return false
+    shadow.postprocess()
+    this.drawShadow()
+    return true
+  }
+
+  updateReflection(colorCleared: boolean): ReflectionStep {
+    const { engine, reflection } = this
+    const queue = engine.modelQueue()
+    if (!reflection || queue.isEmpty() || engine.isLoading) return NOTHING
+    if (this.reflectionFinished && !colorCleared) return NOTHING
+    if (colorCleared) {
+      reflection.clear()
+      reflection.updateCamera(engine.camera)
+      this.reflectionRendered = false
+      // From below the ground nothing is mirrored, and nobody has to wait.
+      this.reflectionFinished = reflection.isGroundCulled()
+      this.reflectionDrawing.restart(queue.getGeomScenes())
+    }
+    if (reflection.isGroundCulled()) return NOTHING
+
+    const draw = (batch: RenderBatch) => reflection.renderIntoReflection(batch)
+    this.reflectionFinished = this.reflectionDrawing.continue(draw, !engine.progressiveRender)
+    if (!this.reflectionFinished) this.reflectionRendered = false
+    if (this.reflectionRendered || !(this.reflectionFinished || !queue.isDone())) return NOTHING
+    this.composeReflection(reflection)
+    if (!queue.isDone()) return NOTHING
+    const startsGhosts = engine.showGhosting && !queue.areAllVisible()
+    return { startsGhosts, presents: !startsGhosts }
+  }
+
+  toggleShadow(on: boolean): boolean {
+    if (on === this.isShadowOn) return false
+    this.isShadowOn = on
+    this.place()
+    return true
+  }
+
+  toggleReflection(on: boolean): boolean {
+    if (on === this.hasReflection()) return false
+    if (on) this.makeReflection()
+    else this.dropReflection()
+    return true
+  }
+
+  /** Values for an effect that is off are dropped. */
+  setShadowStyle(style: { color?: Color; alpha?: number }): boolean {
+    if (!this.isShadowOn) return false
+    if (style.color) this.shadow.setColor(style.color)
+    if (style.alpha !== undefined) this.shadow.setAlpha(style.alpha)
+    return true
+  }
+
+  setReflectionStyle(style: { color?: Color; alpha?: number }): boolean {
+    if (!this.reflection) return false
+    if (style.color) this.reflection.setColor(style.color)
+    if (style.alpha !== undefined) this.reflection.setAlpha(style.alpha)
+    return true
+  }
+
+  /** Background, environment and size are the engine's; the reflection shows them too. */
+  follow(change: (reflection: EngineReflection) => void): void {
+    if (this.reflection) change(this.reflection)
+  }
+
+  /** After the GPU has forgotten everything. */
+  rebuild(): void {
+    this.shadowNeedsClear = true
+    this.place()
+  }
+
+  dtor(): void {
+    this.dropReflection()
+    this.shadow.dispose()
+  }
+
+  /** With a reflection the shadow lies on it, not on the picture. */
+  private drawShadow(): void {
+    if (this.shadowRendered || this.reflection) return
+    const { engine } = this
+    this.shadow.renderShadow(engine.camera, engine.renderer().getColorTarget())
+    this.shadowRendered = true
+  }
+
+  private composeReflection(reflection: EngineReflection): void {
+    const { engine, shadow } = this
+    reflection.postprocess(engine.camera)
+    if (this.isShadowOn && shadow.isValid()) {
+      shadow.renderShadow(engine.camera, reflection.outTarget)
+      this.shadowRendered = true
+    }
+    reflection.renderReflection(engine.camera, engine.renderer().getColorTarget())
+    this.reflectionRendered = true
+  }
+
+  private makeReflection(): void {
+    const { engine } = this
+    const { clientWidth, clientHeight } = engine.canvas
+    this.reflection = engine.parts.createReflection(engine.glrenderer(), clientWidth, clientHeight)
+    this.reflection.setClearColors(engine.clearColorTop, engine.clearColorBottom)
+    this.reflection.toggleEnvMapBackground(engine.isEnvMapBackground())
+    this.reflection.setEnvRotation(engine.renderer().getEnvRotation())
+    this.reflectionFinished = false
+    this.place()
+  }
+
+  private dropReflection(): void {
+    this.reflection?.cleanup()
+    this.reflection = undefined
+  }
+}

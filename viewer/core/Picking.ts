@@ -1,0 +1,120 @@
+import { Ray, Vector3 } from '../foundation/three'
+import type { UnifiedCamera } from '../navigation/UnifiedCamera'
+import { PickRay } from '../scene/PickRay'
+import type { RenderModel } from '../scene/RenderModel'
+import { type RayHit, VBIntersector } from '../scene/VBIntersector'
+import type { CanvasPoint, ViewportPoint } from '../shared/screenSpaces'
+import type { Viewer3DImpl } from './Viewer3DImpl'
+
+/** What lies under a point of the screen. */
+export interface HitRecord {
+  /** Absent for things that are no objects, such as the cap of a cut. */
+  dbId?: number
+  fragId?: number
+  intersectPoint: Vector3
+  face?: RayHit['face']
+  model?: RenderModel
+}
+
+/** Direction components below this run parallel to the ground. */
+const PARALLEL = 1e-6
+
+/** The centre of a pixel. */
+export function clientToViewport(canvas: HTMLCanvasElement, { x, y }: CanvasPoint): ViewportPoint {
+  const { width, height } = canvas.getBoundingClientRect()
+  return { x: (2 * (x + 0.5)) / width - 1, y: (-2 * (y + 0.5)) / height + 1 }
+}
+
+export function viewportToClient(canvas: HTMLCanvasElement, { x, y }: ViewportPoint): CanvasPoint {
+  const { width, height } = canvas.getBoundingClientRect()
+  return { x: (x + 1) * 0.5 * width - 0.5, y: (y - 1) * -0.5 * height - 0.5 }
+}
+
+/** A point behind the camera is not mirrored onto the screen. */
+export function worldToViewport(camera: UnifiedCamera, point: Vector3): ViewportPoint {
+  const e = camera.projectionMatrix.elements
+  const { x, y, z } = point.clone().applyMatrix4(camera.matrixWorldInverse)
+  const w = e[3] * x + e[7] * y + e[11] * z + e[15]
+  const scale = w > 0 ? 1 / w : 1
+  return {
+    x: (e[0] * x + e[4] * y + e[8] * z + e[12]) * scale,
+    y: (e[1] * x + e[5] * y + e[9] * z + e[13]) * scale,
+  }
+}
+
+export function viewportToRay(camera: UnifiedCamera, { x, y }: ViewportPoint, ray = new Ray()): Ray {
+  const near = new Vector3(x, y, -1).unproject(camera)
+  ray.direction.set(x, y, 1).unproject(camera).sub(near).normalize()
+  ray.origin.copy(camera.isPerspective ? camera.position : near)
+  return ray
+}
+
+const ray = new Ray()
+const pickRay = new PickRay()
+
+/** Rays into the scene and what they hit. */
+export class Picking {
+  rolloverDisabled = false
+
+  constructor(private readonly engine: Viewer3DImpl) {}
+
+  castRay(point: ViewportPoint, ignoreTransparent = false, dbIds?: number[]): HitRecord | null {
+    return this.rayIntersect(viewportToRay(this.engine.camera, point, ray), ignoreTransparent, dbIds)
+  }
+
+  rayIntersect({ origin, direction }: Ray, ignoreTransparent = false, dbIds?: number[]): HitRecord | null {
+    const hit = this.engine.modelQueue().rayIntersect(origin, direction, ignoreTransparent, dbIds)
+    const after = this.hitAfterScene(origin, direction)
+    if (after && (!hit || after.distance < hit.distance)) return recordOf(after)
+    return hit && recordOf(hit)
+  }
+
+  intersectGround(point: ViewportPoint): Vector3 | null {
+    const { camera, model } = this.engine
+    const axis = this.engine.worldUpName()
+    const { origin, direction } = viewportToRay(camera, point, ray)
+    if (Math.abs(direction[axis]) < PARALLEL) return null
+    const elevation = model?.getBoundingBox()?.min[axis] ?? 0
+    const distance = (elevation - origin[axis]) / direction[axis]
+    return origin.clone().addScaledVector(direction, distance)
+  }
+
+  /** Asks the picture which object is there, and casts at that one alone. */
+  snappingHitTest(point: ViewportPoint, ignoreTransparent = false): HitRecord | null {
+    const dbId = this.engine.renderer().idAtPixel(point.x, point.y)
+    return this.castRay(point, ignoreTransparent, dbId > 0 ? [dbId] : undefined)
+  }
+
+  rollover(point: ViewportPoint): void {
+    const { engine } = this
+    if (engine.model && engine.renderer().rolloverObjectViewport(point.x, point.y))
+      engine.invalidate(false, false, true)
+  }
+
+  /** An object with all below it, whose ids follow each other. */
+  rolloverNode(dbId: number): void {
+    const { engine } = this
+    const tree = engine.model?.getData().instanceTree
+    const below: number[] = []
+    tree?.enumNodeChildren(dbId, (child) => below.push(child), true)
+    const ids = tree ? [dbId, ...below.slice(1).sort((a, b) => a - b)] : [dbId]
+    if (engine.renderer().rolloverObjectViewport(null, null, ids)) engine.invalidate(false, false, true)
+  }
+
+  private hitAfterScene(origin: Vector3, direction: Vector3): RayHit | undefined {
+    const { sceneAfter, camera } = this.engine
+    if (sceneAfter.children.length === 0) return undefined
+    pickRay.set(origin, direction)
+    pickRay.near = camera.near
+    pickRay.far = camera.far
+    const hits: RayHit[] = []
+    VBIntersector.intersectObject(sceneAfter, pickRay, hits, true)
+    return hits[0]
+  }
+}
+
+/** Without object ids in the package every fragment is an object of its own. */
+function recordOf({ dbId, fragId, point, face, model }: RayHit): HitRecord {
+  const isOwnObject = model && !model.hasObjectIds() && fragId !== undefined
+  return { dbId: isOwnObject ? fragId : dbId, fragId, intersectPoint: point, face, model }
+}

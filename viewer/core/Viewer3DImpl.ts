@@ -1,0 +1,693 @@
+import {
+  Box3,
+  type Camera,
+  type Color,
+  type Matrix4,
+  type Mesh,
+  type Object3D,
+  type Ray,
+  Scene,
+  Vector3,
+  type Vector4,
+} from '../foundation/three'
+import { DefaultLightPreset, type LightPreset, LightPresets } from '../materials/lightPresets'
+import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
+import { UnifiedCamera } from '../navigation/UnifiedCamera'
+import { PhongMaterial } from '../render/PhongMaterial'
+import type { MeshInfo } from '../scene/FragmentList'
+import { FragmentPointer } from '../scene/FragmentPointer'
+import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
+import { MultiModelSelector } from '../scene/MultiModelSelector'
+import { MultiModelVisibilityManager } from '../scene/MultiModelVisibilityManager'
+import type { RenderModel } from '../scene/RenderModel'
+import { RenderScene } from '../scene/RenderScene'
+import type { SceneHost } from '../scene/SceneHost'
+import type { SceneMaterial } from '../scene/SceneMaterial'
+import {
+  CUTPLANES_CHANGE_EVENT,
+  EXPLODE_CHANGE_EVENT,
+  PROGRESS_UPDATE_EVENT,
+  RENDER_OPTION_CHANGED_EVENT,
+} from '../shared/eventNames'
+import type { CanvasPoint, ViewportPoint } from '../shared/screenSpaces'
+import type { KeyFrameAnimator } from './animation/KeyFrameAnimator'
+import { applyLightOfFile, applyLightPreset, applyWithoutEnvironment, presetIndex } from './applyLightPreset'
+import { EngineLights } from './EngineLights'
+import type { EngineControls, EngineOwner } from './EngineOwner'
+import { EngineModels, logFps } from './engineModels'
+import type {
+  EngineMaterials,
+  EngineParts,
+  EngineRenderContext,
+  EngineRenderer,
+  MaterialOwner,
+} from './engineParts'
+import { FrameLoop } from './FrameLoop'
+import {
+  adjustOrthoCamera,
+  type CameraDescription,
+  dominantAxis,
+  setViewFromCamera,
+  viewOfModel,
+  worldUpTransform,
+} from './fileViews'
+import { frameTimes } from './frameBudget'
+import { GroundEffects } from './GroundEffects'
+import { addSceneBounds, Overlays, SELECTION } from './Overlays'
+import {
+  clientToViewport,
+  type HitRecord,
+  Picking,
+  viewportToClient,
+  viewportToRay,
+  worldToViewport,
+} from './Picking'
+import { getScreenShot, getScreenShotBuffer } from './screenshots'
+
+const FPS_REPORT = 30_000
+
+const SELECTED = { color: 0x6699ff, specular: 0x080808, emissive: 0x334c77, packedNormals: true }
+
+/**
+ * The engine behind the public viewer: scene, camera, lights and pictures. Its work stands in the modules beside it;
+ * tools, panels and extensions reach it as the viewer's `impl`.
+ */
+export class Viewer3DImpl implements SceneHost, MaterialOwner {
+  readonly camera: UnifiedCamera
+  /** One record for all frames. */
+  readonly cameraChangedEvent: CameraChangedEvent
+  readonly engineLights = new EngineLights()
+  /** Drawn before the model and after it; what a host page adds here belongs to the picture. */
+  readonly scene = new Scene()
+  readonly sceneAfter = new Scene()
+  readonly overlays = new Overlays()
+  readonly selectionMaterialBase = new PhongMaterial({ ...SELECTED, depthWrite: false })
+  readonly selectionMaterialTop = new PhongMaterial({
+    ...SELECTED,
+    depthWrite: false,
+    opacity: 0.15,
+    transparent: true,
+  })
+  readonly fadeMaterial = new PhongMaterial({
+    opacity: 0.1,
+    transparent: true,
+    reflectivity: 0,
+    depthWrite: false,
+  })
+  readonly highlightMaterial = new PhongMaterial(SELECTED)
+  readonly selector: MultiModelSelector
+  readonly visibilityManager: MultiModelVisibilityManager
+  readonly ground: GroundEffects
+  readonly picking = new Picking(this)
+  readonly loop = new FrameLoop(this)
+
+  controls: EngineControls = { update: () => false, handleResize() {}, recordHomeView() {} }
+  model: RenderModel | null = null
+  keyFrameAnimator: KeyFrameAnimator | null = null
+  isLoading = true
+  progressiveRender = true
+  showGhosting = true
+  showOverlaysWhileMoving = true
+  skipAOWhenMoving = false
+  /** Channels from 0 to 1. */
+  clearColorTop = new Vector3()
+  clearColorBottom = new Vector3()
+
+  private readonly queue = new RenderScene()
+  private readonly models = new EngineModels(this)
+  private readonly webglRenderer: EngineRenderer
+  private readonly ownContext: EngineRenderContext
+  private readonly materials: EngineMaterials
+  private context: EngineRenderContext
+  private readonly fpsTimer: ReturnType<typeof setInterval>
+  private lightPreset = -1
+  private explodeScale = 0
+  private envMapBackground = false
+  private readonly up = new Vector3(0, 1, 0)
+
+  constructor(
+    readonly canvas: HTMLCanvasElement,
+    readonly api: EngineOwner,
+    readonly parts: EngineParts,
+  ) {
+    const { clientWidth, clientHeight } = canvas
+    this.webglRenderer = parts.createRenderer(canvas, () => this.onContextRestored())
+    this.ownContext = this.context = parts.createRenderContext()
+    this.context.init(this.webglRenderer, clientWidth, clientHeight)
+    this.materials = parts.createMaterials(this)
+    this.camera = new UnifiedCamera(clientWidth || 512, clientHeight || 512)
+    this.cameraChangedEvent = this.camera.getCameraChangedEvent()
+    this.createOverlayScene(SELECTION, this.selectionMaterialBase, this.selectionMaterialTop)
+    this.materials.addMaterial('__fadeMaterial__', this.fadeMaterial, true)
+    this.materials.addMaterial('__highlightMaterial__', this.highlightMaterial, true)
+    this.selector = new MultiModelSelector(this)
+    this.visibilityManager = new MultiModelVisibilityManager(this)
+    this.ground = new GroundEffects(this)
+    const [r, g, b, r2, g2, b2] = LightPresets[DefaultLightPreset].bgColorGradient
+    this.setClearColors(r, g, b, r2, g2, b2)
+    this.materials.addMaterialNonHDR('groundShadowDepthMaterial', this.ground.shadow.getDepthMaterial())
+    this.context.beginScene(this.scene, this.camera, this.lights, true)
+    this.context.composeFinalFrame()
+    this.fpsTimer = setInterval(() => !this.isLoading && logFps(this.fps()), FPS_REPORT)
+  }
+
+  // --- Life and frames --------------------------------------------------------------------------------------
+
+  run(): void {
+    this.loop.run()
+  }
+
+  dtor(): void {
+    this.loop.stop()
+    clearInterval(this.fpsTimer)
+    this.unloadCurrentModel()
+    this.selector.dtor()
+    this.visibilityManager.dtor()
+    this.ground.dtor()
+    this.materials.dtor()
+    this.context.cleanup()
+    this.ownContext.cleanup()
+    this.webglRenderer.dispose()
+  }
+
+  invalidate(needsClear: boolean, needsRender?: boolean, overlayDirty?: boolean): void {
+    this.loop.invalidate(needsClear, needsRender, overlayDirty)
+  }
+
+  sceneUpdated(objectsMoved: boolean): void {
+    if (objectsMoved) this.queue.invalidateVisibleBounds()
+    this.loop.sceneUpdated()
+  }
+
+  resize(width: number, height: number): void {
+    this.loop.resize(width, height)
+  }
+
+  signalProgress(percent: number, message?: string): void {
+    this.fire(PROGRESS_UPDATE_EVENT, { percent, message })
+  }
+
+  renderOverlays(): void {
+    this.loop.renderOverlays()
+  }
+
+  /** Frames a second: the highest, the wanted and the lowest rate. */
+  setFPSTargets(highest: number, wanted: number, lowest: number): void {
+    this.loop.times = frameTimes(highest, wanted, lowest)
+    this.loop.targetFrameTime = this.loop.times.target
+  }
+
+  fps(): number {
+    return this.loop.fps()
+  }
+
+  /** Draws through another context; without one the engine's own comes back with its settings. */
+  setUserRenderContext(context?: EngineRenderContext | null): void {
+    const { clientWidth, clientHeight } = this.camera
+    if (context && context !== this.ownContext) {
+      this.ownContext.setSize(0, 0)
+      context.init(this.webglRenderer, clientWidth, clientHeight)
+      context.setClearColors(this.clearColorTop, this.clearColorBottom)
+    } else {
+      this.ownContext.setSize(clientWidth, clientHeight)
+    }
+    this.context = context ?? this.ownContext
+    this.invalidate(true)
+    this.sceneUpdated(false)
+  }
+
+  modelQueue(): RenderScene {
+    return this.queue
+  }
+
+  glrenderer(): EngineRenderer {
+    return this.webglRenderer
+  }
+
+  renderer(): EngineRenderContext {
+    return this.context
+  }
+
+  matman(): EngineMaterials {
+    return this.materials
+  }
+
+  getMaterials(): EngineMaterials {
+    return this.materials
+  }
+
+  // --- Models -----------------------------------------------------------------------------------------------
+
+  addModel(model: RenderModel | null): void {
+    if (model) this.models.add(model)
+  }
+
+  setupMesh(model: RenderModel, geometry: JovBufferGeometry, materialId: string, matrix?: Matrix4): MeshInfo {
+    return this.models.setupMesh(model, geometry, materialId, matrix)
+  }
+
+  onLoadComplete(model: RenderModel): void {
+    this.models.loadComplete(model)
+  }
+
+  unloadModel(model: RenderModel): void {
+    this.models.unload(model)
+  }
+
+  unloadCurrentModel(): void {
+    this.models.unloadAll()
+  }
+
+  getVktMaterialId(fragId: number): string | undefined {
+    return this.model?.getFragmentList().getVktMaterialId(fragId)
+  }
+
+  getRenderProxy(model: RenderModel, fragId: number): Mesh | null {
+    return model.getFragmentList().getVizmesh(fragId)
+  }
+
+  getFragmentProxy(model: RenderModel, fragId: number): FragmentPointer {
+    return new FragmentPointer(model.getFragmentList(), fragId)
+  }
+
+  getRenderProxyCount(model: RenderModel): number {
+    return model.getFragmentList().getCount()
+  }
+
+  getRenderProxyDbIds(model: RenderModel, fragId: number): number | undefined {
+    return model.getFragmentList().getDbIds(fragId)
+  }
+
+  isWholeModelVisible(): boolean {
+    return this.queue.areAllVisible()
+  }
+
+  // --- Camera and lights ------------------------------------------------------------------------------------
+
+  get lights() {
+    return this.engineLights.list
+  }
+
+  get lightsOn(): boolean {
+    return this.engineLights.isOn
+  }
+
+  get dir_light1() {
+    return this.engineLights.direct
+  }
+
+  get amb_light() {
+    return this.engineLights.ambient
+  }
+
+  initLights(distance: number): void {
+    this.engineLights.init(this.camera, distance, this.lightPresetRow())
+  }
+
+  toggleLights(on: boolean, forOverlay?: boolean): void {
+    this.engineLights.toggle(on, this.lightPresetRow(), forOverlay)
+  }
+
+  /** After a program moved the camera. */
+  syncCamera(syncWorldUp?: boolean): void {
+    this.camera.updateProjectionMatrix()
+    if (syncWorldUp && this.api.navigation) this.setWorldUp(this.api.navigation.getWorldUpVector())
+    this.cameraChanged()
+  }
+
+  cameraChanged(): void {
+    this.loop.cameraChanged()
+  }
+
+  setViewFromFile(model: RenderModel, skipTransition?: boolean): void {
+    this.setViewFromCamera(viewOfModel(model, this.camera), skipTransition)
+  }
+
+  setViewFromCamera(description: CameraDescription, skipTransition?: boolean): void {
+    setViewFromCamera(this, description, skipTransition)
+  }
+
+  adjustOrthoCamera(description: CameraDescription): void {
+    adjustOrthoCamera(this.model?.getBoundingBox(), description)
+  }
+
+  worldUp(): Vector3 {
+    return this.up
+  }
+
+  worldUpName(): 'x' | 'y' | 'z' {
+    return dominantAxis(this.up)
+  }
+
+  setWorldUp(up: Vector3): void {
+    if (this.up.equals(up)) return
+    this.up.copy(up)
+    this.camera.worldUpTransform = worldUpTransform(up)
+    this.sceneUpdated(false)
+  }
+
+  // --- Overlays, highlights and bounds ----------------------------------------------------------------------
+
+  get overlayScenes() {
+    return this.overlays.scenes
+  }
+
+  createOverlayScene(
+    name: string,
+    materialPre?: SceneMaterial,
+    materialPost?: SceneMaterial,
+    camera?: Camera,
+  ): void {
+    if (materialPre) this.materials.addMaterialNonHDR(`${name}_pre`, materialPre)
+    if (materialPost) this.materials.addMaterialNonHDR(`${name}_post`, materialPost)
+    this.overlays.create(name, materialPre, materialPost, camera)
+  }
+
+  removeOverlayScene(name: string): void {
+    if (this.overlays.scenes.delete(name)) this.invalidate(false, false, true)
+  }
+
+  addOverlay(name: string, object: Object3D): void {
+    if (this.overlays.add(name, object)) this.invalidate(false, false, true)
+  }
+
+  addMultipleOverlays(name: string, objects: Record<string, Object3D> | Object3D[]): void {
+    for (const object of Object.values(objects)) this.addOverlay(name, object)
+  }
+
+  removeOverlay(name: string, object: Object3D): void {
+    if (this.overlays.remove(name, object)) this.invalidate(false, false, true)
+  }
+
+  removeMultipleOverlays(name: string, objects: Record<string, Object3D> | Object3D[]): void {
+    for (const object of Object.values(objects)) this.removeOverlay(name, object)
+  }
+
+  clearOverlay(name: string): void {
+    if (this.overlays.clear(name)) this.invalidate(false, false, true)
+  }
+
+  highlightObjectNode(model: RenderModel, dbId: number, value: boolean, simpleHighlight?: boolean): void {
+    model.enumObjectFragments(dbId, false, (fragId) =>
+      this.highlightFragment(model, fragId, value, simpleHighlight),
+    )
+  }
+
+  /** Marked in place, or as a copy over the model that also shines through what hides it. */
+  highlightFragment(model: RenderModel, fragId: number, value: boolean, simpleHighlight = false): void {
+    const mesh = this.getRenderProxy(model, fragId)
+    if (!mesh) return
+    if (value && !simpleHighlight) this.overlays.select(model, fragId, mesh)
+    if (!value) this.overlays.deselect(model, fragId)
+    if (simpleHighlight || !value) {
+      if (model.setHighlighted(fragId, value)) this.invalidate(true)
+    }
+    this.invalidate(false, false, true)
+  }
+
+  /** A new box around everything visible. */
+  getVisibleBounds(includeGhosted?: boolean, includeOverlays?: boolean): Box3 {
+    const box = new Box3()
+    if (this.queue.isEmpty()) return box
+    addSceneBounds(this.scene, box)
+    box.union(this.queue.getVisibleBounds(includeGhosted))
+    if (includeOverlays) this.overlays.addBounds(box)
+    return box
+  }
+
+  /** What "fit" means: the selection, else everything visible. */
+  getFitBounds(ignoreSelection?: boolean): Box3 {
+    const selected = ignoreSelection ? new Box3() : this.selector.getSelectionBounds()
+    return selected.isEmpty() ? this.getVisibleBounds() : selected
+  }
+
+  explode(scale: number): void {
+    if (scale === this.explodeScale) return
+    this.explodeScale = scale
+    this.queue.explode(scale)
+    this.sceneUpdated(true)
+    this.fire(EXPLODE_CHANGE_EVENT)
+  }
+
+  getExplodeScale(): number {
+    return this.explodeScale
+  }
+
+  forgetExplodeScale(): void {
+    this.explodeScale = 0
+  }
+
+  // --- How it looks -----------------------------------------------------------------------------------------
+
+  lightPresetRow(): LightPreset {
+    return LightPresets[presetIndex(this.lightPreset)]
+  }
+
+  currentLightPreset(): number {
+    return this.lightPreset
+  }
+
+  setLightPreset(index: number, force?: boolean): void {
+    if (index === this.lightPreset && !force) return
+    this.lightPreset = presetIndex(index)
+    applyLightPreset(this, this.lightPresetRow())
+    this.invalidate(true, false, true)
+    this.fireRenderOptionChanged()
+  }
+
+  /** Answers whether the model's file names a preset. */
+  setLightPresetFromFile(model: RenderModel): boolean {
+    return applyLightOfFile(this, model)
+  }
+
+  environmentFailed(): void {
+    applyWithoutEnvironment(this)
+    this.invalidate(true, false, true)
+  }
+
+  /** 0 to 255 each: above and below. */
+  setClearColors(r: number, g: number, b: number, r2: number, g2: number, b2: number): void {
+    this.clearColorTop.set(r, g, b).divideScalar(255)
+    this.clearColorBottom.set(r2, g2, b2).divideScalar(255)
+    const { reflectionCube } = this.materials
+    if (!reflectionCube || reflectionCube.isBgColor) {
+      this.context.setCubeMap(this.materials.setCubeMapFromColors(this.clearColorTop, this.clearColorBottom))
+    }
+    this.context.setClearColors(this.clearColorTop, this.clearColorBottom)
+    this.ground?.follow((reflection) => reflection.setClearColors(this.clearColorTop, this.clearColorBottom))
+    this.changeOption()
+  }
+
+  toggleProgressive(on: boolean): void {
+    this.progressiveRender = on
+    this.invalidate(true)
+  }
+
+  toggleGhosting(on: boolean): void {
+    this.showGhosting = on
+    this.invalidate(true)
+  }
+
+  toggleOverlaysWhileMoving(on: boolean): void {
+    this.showOverlaysWhileMoving = on
+  }
+
+  setOptimizeNavigation(on: boolean): void {
+    this.skipAOWhenMoving = on
+  }
+
+  togglePostProcess(useSAO: boolean, useFXAA: boolean): void {
+    this.context.initPostPipeline(useSAO, useFXAA)
+    this.changeOption()
+  }
+
+  toggleCelShading(on: boolean): void {
+    this.context.toggleCelShading(on)
+    this.changeOption()
+  }
+
+  toggleEnvMapBackground(on: boolean): void {
+    this.envMapBackground = on
+    this.context.toggleEnvMapBackground(on)
+    this.ground.follow((reflection) => reflection.toggleEnvMapBackground(on))
+    this.invalidate(true, true)
+  }
+
+  isEnvMapBackground(): boolean {
+    return this.envMapBackground
+  }
+
+  toggleRenderOmbrel(on: boolean): void {
+    this.materials.setRenderOmbrel(on)
+  }
+
+  setTonemapMethod(method: number): void {
+    if (method === this.context.getToneMapMethod()) return
+    this.context.setTonemapMethod(method)
+    this.materials.setTonemapMethod(method)
+    this.changeOption()
+  }
+
+  /** log2 */
+  setTonemapExposureBias(bias: number): void {
+    if (bias === this.context.getExposureBias()) return
+    this.context.setTonemapExposureBias(bias)
+    this.materials.setTonemapExposureBias(bias)
+    this.changeOption()
+  }
+
+  setGhostingBrightness(darkerFade: boolean): void {
+    this.fadeMaterial.color.set(darkerFade ? 0x101010 : 0xffffff)
+  }
+
+  setSelectionColor(color: Color): void {
+    this.selectionMaterialBase.color.copy(color)
+    this.selectionMaterialTop.color.copy(color)
+    this.invalidate(false, false, true)
+  }
+
+  /** False while there is no model. */
+  hideLines(hide: boolean): boolean {
+    if (this.queue.isEmpty()) return false
+    this.queue.hideLines(hide)
+    this.sceneUpdated(true)
+    return true
+  }
+
+  getCutPlanes(): Vector4[] {
+    return this.materials.getCutPlanes()
+  }
+
+  setCutPlanes(planes?: Vector4[] | null): void {
+    this.materials.setCutPlanes(planes)
+    this.sceneUpdated(false)
+    this.fire(CUTPLANES_CHANGE_EVENT)
+  }
+
+  toggleGroundShadow(on: boolean): void {
+    if (this.ground.toggleShadow(on)) this.changeOption()
+  }
+
+  setGroundShadowColor(color: Color): void {
+    if (this.ground.setShadowStyle({ color })) this.invalidate(true)
+  }
+
+  setGroundShadowAlpha(alpha: number): void {
+    if (this.ground.setShadowStyle({ alpha })) this.invalidate(true)
+  }
+
+  toggleGroundReflection(on: boolean): void {
+    if (this.ground.toggleReflection(on)) this.changeOption()
+  }
+
+  setGroundReflectionColor(color: Color): void {
+    if (this.ground.setReflectionStyle({ color })) this.invalidate(true)
+  }
+
+  setGroundReflectionAlpha(alpha: number): void {
+    if (this.ground.setReflectionStyle({ alpha })) this.invalidate(true)
+  }
+
+  fireRenderOptionChanged(): void {
+    this.materials.toggleMRTSetting()
+    this.fire(RENDER_OPTION_CHANGED_EVENT)
+  }
+
+  // --- What lies where --------------------------------------------------------------------------------------
+
+  clientToViewport(x: number, y: number): ViewportPoint {
+    return clientToViewport(this.canvas, { x, y })
+  }
+
+  viewportToClient(x: number, y: number): CanvasPoint {
+    return viewportToClient(this.canvas, { x, y })
+  }
+
+  worldToClient(point: Vector3): CanvasPoint {
+    return viewportToClient(this.canvas, worldToViewport(this.camera, point))
+  }
+
+  clientToWorld(x: number, y: number, ignoreTransparent?: boolean): (HitRecord & { point: Vector3 }) | null {
+    const hit = this.hitTest(x, y, ignoreTransparent)
+    return hit && { ...hit, point: hit.intersectPoint }
+  }
+
+  viewportToRay(point: ViewportPoint, ray?: Ray): Ray {
+    return viewportToRay(this.camera, point, ray)
+  }
+
+  rayIntersect(ray: Ray, ignoreTransparent?: boolean, dbIds?: number[]): HitRecord | null {
+    return this.picking.rayIntersect(ray, ignoreTransparent, dbIds)
+  }
+
+  castRayViewport(point: ViewportPoint, ignoreTransparent?: boolean, dbIds?: number[]): HitRecord | null {
+    return this.picking.castRay(point, ignoreTransparent, dbIds)
+  }
+
+  castRay(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
+    return this.picking.castRay(this.clientToViewport(x, y), ignoreTransparent)
+  }
+
+  intersectGroundViewport(point: ViewportPoint): Vector3 | null {
+    return this.picking.intersectGround(point)
+  }
+
+  intersectGround(x: number, y: number): Vector3 | null {
+    return this.picking.intersectGround(this.clientToViewport(x, y))
+  }
+
+  hitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
+    return this.picking.castRay(point, ignoreTransparent)
+  }
+
+  hitTest(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
+    return this.picking.castRay(this.clientToViewport(x, y), ignoreTransparent)
+  }
+
+  snappingHitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
+    return this.picking.snappingHitTest(point, ignoreTransparent)
+  }
+
+  snappingHitTest(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
+    return this.picking.snappingHitTest(this.clientToViewport(x, y), ignoreTransparent)
+  }
+
+  rolloverObjectViewport(point: ViewportPoint): void {
+    this.picking.rollover(point)
+  }
+
+  rolloverObject(x: number, y: number): void {
+    if (!this.picking.rolloverDisabled) this.picking.rollover(this.clientToViewport(x, y))
+  }
+
+  disableRollover(disabled: boolean): void {
+    this.picking.rolloverDisabled = disabled
+  }
+
+  rolloverObjectNode(dbId: number): void {
+    this.picking.rolloverNode(dbId)
+  }
+
+  getScreenShot(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
+    return getScreenShot(this, width, height, callback)
+  }
+
+  getScreenShotBuffer(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
+    return getScreenShotBuffer(this, width, height, callback)
+  }
+
+  private changeOption(): void {
+    this.invalidate(true)
+    this.fireRenderOptionChanged()
+  }
+
+  /** The GPU has forgotten everything; the renderer makes its own things again. */
+  private onContextRestored(): void {
+    this.ground.rebuild()
+    this.invalidate(true, true, true)
+  }
+
+  private fire(type: string, fields: object = {}): void {
+    this.api.fireEvent({ type, ...fields })
+  }
+}

@@ -1,0 +1,98 @@
+import { getResourceUrl } from '../foundation/resources'
+import {
+  BackgroundPresets,
+  DefaultLightPreset,
+  type LightPreset,
+  LightPresets,
+} from '../materials/lightPresets'
+import type { RenderModel } from '../scene/RenderModel'
+import type { Viewer3DImpl } from './Viewer3DImpl'
+
+/** Of the occlusion shader. */
+const AO_RADIUS = 10
+const AO_INTENSITY = 0.5
+
+/** Anything but the number of a row gives the default. */
+export function presetIndex(index: unknown): number {
+  return Number.isInteger(index) && (index as number) in LightPresets ? (index as number) : DefaultLightPreset
+}
+
+/** Lights the model as the row says: by its surroundings, by lamps or by both, before its background. */
+export function applyLightPreset(engine: Viewer3DImpl, preset: LightPreset): void {
+  if (preset.path) applyEnvironment(engine, preset, preset.path)
+  else applyPlainLight(engine)
+  engine.renderer().setAOOptions(preset.saoRadius ?? AO_RADIUS, preset.saoIntensity ?? AO_INTENSITY)
+  const [r, g, b, r2, g2, b2] = preset.bgColorGradient ?? BackgroundPresets.Custom
+  engine.setClearColors(r, g, b, r2, g2, b2)
+  applyLamps(engine, preset)
+  setEnvRotation(engine, preset.rotation ?? 0)
+}
+
+/** Without its surroundings a model under most presets would be black: it gets the lamps of the first row. */
+export function applyWithoutEnvironment(engine: Viewer3DImpl): void {
+  applyPlainLight(engine)
+  applyLamps(engine, LightPresets[0])
+}
+
+/** Answers whether the file names a preset of ours. What else it says is applied in any case. */
+export function applyLightOfFile(engine: Viewer3DImpl, model: RenderModel): boolean {
+  const read = (item: string) => model.getMetadata(`renderEnvironment${item}`, 'value')
+  const style = read('Style')
+  if (!style) return false
+  const index = LightPresets.findIndex(({ name }) => name === style)
+  const exposures = [read('ExposureBias'), read('ExposureBase')].map(Number)
+  if (index >= 0) {
+    // For good: the row keeps the exposure of the last file that named it.
+    if (exposures.every(Number.isFinite)) LightPresets[index].E_bias = exposures[0] + exposures[1]
+    engine.setLightPreset(index)
+  }
+  const color = read('BackgroundColor')
+  if (Array.isArray(color) && color.length >= 3 && color.every(Number.isFinite)) {
+    const [r, g, b] = color.map((channel) => 255 * channel)
+    engine.setClearColors(r, g, b, r, g, b)
+  }
+  const fromEnvironment = read('BackgroundFromEnvironment')
+  if (fromEnvironment !== undefined) engine.toggleEnvMapBackground(Boolean(fromEnvironment))
+  const rotation = Number(read('Rotation'))
+  if (rotation && Number.isFinite(rotation)) setEnvRotation(engine, rotation)
+  return index >= 0
+}
+
+function applyEnvironment(engine: Viewer3DImpl, preset: LightPreset, path: string): void {
+  const file = (kind: string) => getResourceUrl(`res/environments/${path}_${kind}.${preset.type ?? ''}.dds`)
+  const materials = engine.matman()
+  materials.setIrradianceMap(file('irr'), preset.E_bias)
+  engine.renderer().setCubeMap(materials.setCubeMap(file('mipdrop'), preset.E_bias))
+  materials.setEnvExposure(-preset.E_bias)
+  engine.setTonemapExposureBias(preset.E_bias)
+  engine.setTonemapMethod(preset.tonemap)
+  engine.setGhostingBrightness(preset.darkerFade)
+}
+
+function applyPlainLight(engine: Viewer3DImpl): void {
+  const materials = engine.matman()
+  materials.setIrradianceMap(null, 0)
+  engine.renderer().setCubeMap(materials.setCubeMap(null, 0))
+  materials.setEnvExposure(0)
+  engine.setTonemapExposureBias(0)
+  engine.setTonemapMethod(0)
+  engine.setGhostingBrightness(false)
+}
+
+function applyLamps(engine: Viewer3DImpl, preset: LightPreset): void {
+  const { direct } = engine.engineLights
+  if (!direct) return
+  const intensity = preset.lightMultiplier ?? 1
+  engine.engineLights.toggle(intensity !== 0, preset)
+  direct.intensity = intensity
+  const box = engine.model?.getBoundingBox()
+  if (!preset.lightDirection || !box) return
+  const distance = box.min.distanceTo(box.max) * 1000
+  direct.position.fromArray(preset.lightDirection).multiplyScalar(-distance)
+}
+
+function setEnvRotation(engine: Viewer3DImpl, radians: number): void {
+  engine.matman().setEnvRotation(radians)
+  engine.renderer().setEnvRotation(radians)
+  engine.ground.follow((reflection) => reflection.setEnvRotation(radians))
+}

@@ -1,0 +1,177 @@
+import { runtime } from '../foundation/runtime'
+import type { Matrix4 } from '../foundation/three'
+import { LineMaterial } from '../render/LineMaterial'
+import type { MeshInfo } from '../scene/FragmentList'
+import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
+import type { RenderModel } from '../scene/RenderModel'
+import {
+  ANIMATION_READY_EVENT,
+  GEOMETRY_LOADED_EVENT,
+  MODEL_UNLOADED_EVENT,
+  OBJECT_TREE_CREATED_EVENT,
+  OBJECT_TREE_UNAVAILABLE_EVENT,
+} from '../shared/eventNames'
+import type { AnimationSet } from './animation/animationDocument'
+import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
+import type { Viewer3DImpl } from './Viewer3DImpl'
+
+interface ModelEvent {
+  type: string
+  model?: RenderModel
+}
+
+/** The models in the engine, from the moment when a package has been read until they are unloaded. */
+export class EngineModels {
+  /** Ends the wait of an animated model for its object tree. */
+  private readonly waits = new Map<RenderModel, () => void>()
+  private readonly lineMaterials = new WeakMap<RenderModel, Map<string, LineMaterial>>()
+  private animatedModel: RenderModel | undefined
+
+  constructor(private readonly engine: Viewer3DImpl) {}
+
+  /** The first model settles view, lights and scale of the viewer; later ones join it. */
+  add(model: RenderModel): void {
+    const { engine } = this
+    const isFirst = !engine.model
+    if (isFirst) {
+      engine.model = model
+      engine.renderer().setUnitScale(model.getUnitScale())
+    }
+    engine.modelQueue().addModel(model)
+    engine.selector.addModel(model)
+    engine.visibilityManager.addModel(model)
+    engine.api.navigation?.setIs2D(false)
+    engine.api.setActiveNavigationTool()
+    if (isFirst) {
+      engine.setViewFromFile(model, true)
+      engine.controls.recordHomeView()
+      const box = model.getBoundingBox()
+      engine.initLights(box ? box.min.distanceTo(box.max) / 2 : 1)
+    }
+    if (!engine.setLightPresetFromFile(model)) engine.setLightPreset(engine.currentLightPreset(), true)
+    engine.fireRenderOptionChanged()
+    engine.invalidate(true)
+  }
+
+  setupMesh(model: RenderModel, geometry: JovBufferGeometry, materialId: string, matrix?: Matrix4): MeshInfo {
+    const { isLines, is2d } = geometry
+    const materials = this.engine.matman()
+    if (isLines)
+      return {
+        geometry,
+        matrix,
+        is2d,
+        isLine: true,
+        material: this.lineMaterial(model, geometry, materialId),
+      }
+    const material = materials.findMaterial(model.getData(), materialId)
+    material.vktMatId = materialId
+    materials.applyGeometryFlagsToMaterial(material, geometry)
+    return { geometry, matrix, is2d, isLine: false, material }
+  }
+
+  loadComplete(model: RenderModel): void {
+    const { engine } = this
+    engine.isLoading = false
+    engine.signalProgress(100, '')
+    engine.sceneUpdated(false)
+    model.getGeometryList().printStats()
+    if (this.lineMaterials.has(model)) engine.matman().togglePolygonOffset(true)
+    if (model.getData().animations) this.animateWithTree(model)
+    engine.api.fireEvent({ type: GEOMETRY_LOADED_EVENT, model } as ModelEvent)
+  }
+
+  unload(model: RenderModel): void {
+    const { engine } = this
+    if (!engine.modelQueue().removeModel(model)) return
+    this.waits.get(model)?.()
+    if (this.animatedModel === model) this.dropAnimator()
+    // The selection must let go before the geometry that its proxies share is released.
+    model.selector?.clearSelection()
+    engine.overlays.deselectModel(model)
+    model.dtor(engine.glrenderer())
+    engine.matman().cleanup(model.getData())
+    model.getData().propWorker?.dtor()
+    model.loader?.dtor()
+    engine.selector.removeModel(model)
+    engine.visibilityManager.removeModel(model)
+    if (engine.model === model) engine.model = engine.modelQueue().getModels()[0] ?? null
+    if (!engine.model) engine.forgetExplodeScale()
+    engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model } as ModelEvent)
+    engine.invalidate(true)
+  }
+
+  /** Leaves an empty screen. */
+  unloadAll(): void {
+    const { engine } = this
+    engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, true)
+    engine.renderer().composeFinalFrame()
+    for (const model of engine.modelQueue().getModels().toReversed()) this.unload(model)
+  }
+
+  /** One for each material and geometry with or without colours of its own. */
+  private lineMaterial(model: RenderModel, geometry: JovBufferGeometry, materialId: string): LineMaterial {
+    const materials = this.engine.matman()
+    const vertexColors = 'color' in geometry.attributes
+    const known = this.lineMaterials.get(model) ?? new Map<string, LineMaterial>()
+    this.lineMaterials.set(model, known)
+    const key = `${materialId}_line_${vertexColors}`
+    let material = known.get(key)
+    if (!material) {
+      material = new LineMaterial({ vertexColors })
+      const { color } = materials.findMaterial(model.getData(), materialId) as {
+        color?: LineMaterial['color']
+      }
+      if (!vertexColors && color) material.color = color
+      materials.addMaterialNonHDR(key, material, model.getData())
+      known.set(key, material)
+    }
+    return material
+  }
+
+  // --- Animation: a model that carries one gets an animator as soon as its object tree is there ---------------
+
+  private animateWithTree(model: RenderModel): void {
+    if (model.isObjectTreeCreated()) {
+      this.animate(model)
+      return
+    }
+    const { api } = this.engine
+    const created = (event: ModelEvent) => {
+      if (event.model !== model) return
+      end()
+      this.animate(model)
+    }
+    const unavailable = (event: ModelEvent) => event.model === model && end()
+    const end = () => {
+      this.waits.delete(model)
+      api.removeEventListener(OBJECT_TREE_CREATED_EVENT, created)
+      api.removeEventListener(OBJECT_TREE_UNAVAILABLE_EVENT, unavailable)
+    }
+    this.waits.set(model, end)
+    api.addEventListener(OBJECT_TREE_CREATED_EVENT, created)
+    api.addEventListener(OBJECT_TREE_UNAVAILABLE_EVENT, unavailable)
+  }
+
+  private animate(model: RenderModel): void {
+    this.dropAnimator()
+    this.animatedModel = model
+    this.engine.keyFrameAnimator = new KeyFrameAnimator(
+      this.engine,
+      model,
+      model.getData().animations as AnimationSet,
+    )
+    this.engine.api.fireEvent({ type: ANIMATION_READY_EVENT })
+  }
+
+  private dropAnimator(): void {
+    this.engine.keyFrameAnimator?.destroy()
+    this.engine.keyFrameAnimator = null
+    this.animatedModel = undefined
+  }
+}
+
+/** For the 30-second report. */
+export function logFps(fps: number): void {
+  runtime.logger?.log({ name: 'fps', value: fps, aggregate: 'last' })
+}

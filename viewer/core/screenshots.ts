@@ -1,0 +1,70 @@
+import type { Viewer3DImpl } from './Viewer3DImpl'
+
+export interface ScreenShotSize {
+  width: number
+  height: number
+}
+
+/**
+ * The picture as it is on screen, or fitted into another size: it fills one side and is cut off or stays clear at
+ * the other. Canvas and copy are read in one go, before the browser empties the canvas.
+ */
+function capture(engine: Viewer3DImpl, size?: ScreenShotSize): HTMLCanvasElement {
+  engine.renderer().presentBuffer()
+  const { canvas } = engine
+  if (!size) return canvas
+  const copy = document.createElement('canvas')
+  copy.width = size.width
+  copy.height = size.height
+  const { clientWidth, clientHeight } = engine.camera
+  const fillsWidth = size.width > size.height || clientWidth / clientHeight < size.width / size.height
+  const scale = fillsWidth ? size.width / clientWidth : size.height / clientHeight
+  const width = clientWidth * scale
+  const height = clientHeight * scale
+  copy
+    .getContext('2d')
+    ?.drawImage(canvas, (size.width - width) / 2, (size.height - height) / 2, width, height)
+  return copy
+}
+
+function wanted(width?: number, height?: number): ScreenShotSize | undefined {
+  return width && height ? { width, height } : undefined
+}
+
+/**
+ * Answers an address of the picture in memory, which the caller releases. With a size the callback gets it, or a new
+ * window opens.
+ */
+export function getScreenShot(
+  engine: Viewer3DImpl,
+  width?: number,
+  height?: number,
+  callback?: (url: string) => void,
+): string | undefined {
+  const size = wanted(width, height)
+  const url = URL.createObjectURL(toBlob(capture(engine, size).toDataURL('image/png')))
+  if (!size) return url
+  if (callback) callback(url)
+  else window.open(url)
+  return undefined
+}
+
+/** The same as a data URL. */
+export function getScreenShotBuffer(
+  engine: Viewer3DImpl,
+  width?: number,
+  height?: number,
+  callback?: (dataUrl: string) => void,
+): string | undefined {
+  const size = wanted(width, height)
+  const dataUrl = capture(engine, size).toDataURL('image/png')
+  if (!size) return dataUrl
+  if (callback) callback(dataUrl)
+  else window.open(URL.createObjectURL(toBlob(dataUrl)))
+  return undefined
+}
+
+function toBlob(dataUrl: string): Blob {
+  const bytes = Uint8Array.from(atob(dataUrl.slice(dataUrl.indexOf(',') + 1)), (char) => char.charCodeAt(0))
+  return new Blob([bytes], { type: 'image/png' })
+}
