@@ -13,7 +13,9 @@ afterEach(() => {
 const PARTS = Array.from({ length: 40 }, (_, i) => ({ matrix: boxAt(i, 0, 0) }))
 const DRAWING = new Set([
   'beginScene',
-  'batch',
+  'highlighted',
+  'parts',
+  'ghosts',
   'after scene',
   'renderOverlays',
   'clearAllOverlays',
@@ -28,8 +30,10 @@ function engineWithModel() {
   let time = 0
   const frame = () => {
     calls.length = 0
-    engine.loop.tick((time += 16))
-    return calls.filter((call) => DRAWING.has(call))
+    time += 16
+    engine.loop.tick(time)
+    // A phase takes several batches.
+    return calls.filter((call) => DRAWING.has(call)).filter((call, i, all) => call !== all[i - 1])
   }
   frame()
   frame()
@@ -41,12 +45,12 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
   [
     'camera moved',
     ({ engine }) => engine.syncCamera(),
-    [['beginScene', 'batch', 'renderOverlays', 'composeFinalFrame'], []],
+    [['beginScene', 'parts', 'renderOverlays', 'composeFinalFrame'], []],
   ],
   [
     'a material changed',
     ({ engine }) => engine.invalidate(true),
-    [['beginScene', 'batch', 'composeFinalFrame'], []],
+    [['beginScene', 'parts', 'composeFinalFrame'], []],
   ],
   [
     'an overlay changed',
@@ -59,7 +63,7 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
       engine.model?.setHighlighted(3, true)
       engine.invalidate(true)
     },
-    [['beginScene', 'batch', 'batch', 'composeFinalFrame'], []],
+    [['beginScene', 'highlighted', 'parts', 'composeFinalFrame'], []],
   ],
   [
     'ghosts come last',
@@ -67,7 +71,7 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
       engine.model?.setVisibility(3, false)
       engine.invalidate(true)
     },
-    [['beginScene', 'batch', 'composeFinalFrame'], ['batch', 'composeFinalFrame'], []],
+    [['beginScene', 'parts', 'composeFinalFrame'], ['ghosts', 'composeFinalFrame'], []],
   ],
   [
     'no ghosts wanted',
@@ -75,7 +79,7 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
       engine.model?.setVisibility(3, false)
       engine.toggleGhosting(false)
     },
-    [['beginScene', 'batch', 'composeFinalFrame'], []],
+    [['beginScene', 'parts', 'composeFinalFrame'], []],
   ],
 ])('%s', (_, change, frames) => {
   const made = engineWithModel()
@@ -145,5 +149,5 @@ test('unloading tells once and leaves an empty scene', () => {
     0,
     true,
   ])
-  expect(frame()).not.toContain('batch')
+  expect(frame()).not.toContain('parts')
 })

@@ -1,6 +1,7 @@
 import { type Color, Vector3 } from '../foundation/three'
+import type { GroundReflection } from '../render/passes/GroundReflection'
+import type { GroundShadow } from '../render/passes/GroundShadow'
 import type { RenderBatch } from '../scene/RenderBatch'
-import type { EngineReflection, EngineShadow } from './engineParts'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 type Batches = (RenderBatch | undefined)[]
@@ -50,8 +51,8 @@ const NOTHING: ReflectionStep = { presents: false, startsGhosts: false }
 
 /** The shadow and the mirror image of the model on the ground. Both are drawn little by little. */
 export class GroundEffects {
-  readonly shadow: EngineShadow
-  private reflection: EngineReflection | undefined
+  readonly shadow: GroundShadow
+  private reflection: GroundReflection | undefined
   private isShadowOn = true
   private shadowNeedsClear = true
   /** Drawn into the current picture already. */
@@ -178,7 +179,7 @@ export class GroundEffects {
   }
 
   /** Background, environment and size are the engine's; the reflection shows them too. */
-  follow(change: (reflection: EngineReflection) => void): void {
+  follow(change: (reflection: GroundReflection) => void): void {
     if (this.reflection) change(this.reflection)
   }
 
@@ -201,7 +202,7 @@ export class GroundEffects {
     this.shadowRendered = true
   }
 
-  private composeReflection(reflection: EngineReflection): void {
+  private composeReflection(reflection: GroundReflection): void {
     const { engine, shadow } = this
     reflection.postprocess(engine.camera)
     if (this.isShadowOn && shadow.isValid()) {

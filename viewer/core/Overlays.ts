@@ -1,6 +1,6 @@
 import { Box3, type BufferGeometry, type Camera, Mesh, type Object3D, Scene } from '../foundation/three'
+import type { ViewerMaterial } from '../render/ViewerMaterial'
 import type { RenderModel } from '../scene/RenderModel'
-import type { SceneMaterial } from '../scene/SceneMaterial'
 
 /** A scene that is drawn over the model. */
 export interface OverlayScene {
@@ -8,9 +8,9 @@ export interface OverlayScene {
   /** The frame's own when absent. */
   camera?: Camera
   /** Drawn over every mesh where it lies in front of the model; else each has its own. */
-  materialPre?: SceneMaterial
+  materialPre?: ViewerMaterial
   /** Drawn again where the mesh lies behind the model. */
-  materialPost?: SceneMaterial
+  materialPost?: ViewerMaterial
 }
 
 /** A copy of a fragment's mesh that shows it as selected. It shares the fragment's geometry. */
@@ -26,7 +26,7 @@ export class Overlays {
   readonly scenes = new Map<string, OverlayScene>()
   private readonly proxies = new Map<string, SelectionProxy>()
 
-  create(name: string, materialPre?: SceneMaterial, materialPost?: SceneMaterial, camera?: Camera): void {
+  create(name: string, materialPre?: ViewerMaterial, materialPost?: ViewerMaterial, camera?: Camera): void {
     this.scenes.set(name, { scene: new Scene(), camera, materialPre, materialPost })
   }
 

@@ -11,9 +11,15 @@ import {
   type Vector4,
 } from '../foundation/three'
 import { DefaultLightPreset, type LightPreset, LightPresets } from '../materials/lightPresets'
+import type { MaterialHost } from '../materials/MaterialHost'
+import type { MaterialManager } from '../materials/MaterialManager'
 import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
+import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
+import type { Lighting } from '../render/LightingState'
 import { PhongMaterial } from '../render/PhongMaterial'
+import type { RenderContext } from '../render/RenderContext'
+import type { ViewerMaterial } from '../render/ViewerMaterial'
 import type { MeshInfo } from '../scene/FragmentList'
 import { FragmentPointer } from '../scene/FragmentPointer'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
@@ -22,7 +28,6 @@ import { MultiModelVisibilityManager } from '../scene/MultiModelVisibilityManage
 import type { RenderModel } from '../scene/RenderModel'
 import { RenderScene } from '../scene/RenderScene'
 import type { SceneHost } from '../scene/SceneHost'
-import type { SceneMaterial } from '../scene/SceneMaterial'
 import {
   CUTPLANES_CHANGE_EVENT,
   EXPLODE_CHANGE_EVENT,
@@ -35,13 +40,7 @@ import { applyLightOfFile, applyLightPreset, applyWithoutEnvironment, presetInde
 import { EngineLights } from './EngineLights'
 import type { EngineControls, EngineOwner } from './EngineOwner'
 import { EngineModels, logFps } from './engineModels'
-import type {
-  EngineMaterials,
-  EngineParts,
-  EngineRenderContext,
-  EngineRenderer,
-  MaterialOwner,
-} from './engineParts'
+import type { EngineParts } from './engineParts'
 import { FrameLoop } from './FrameLoop'
 import {
   adjustOrthoCamera,
@@ -66,13 +65,13 @@ import { getScreenShot, getScreenShotBuffer } from './screenshots'
 
 const FPS_REPORT = 30_000
 
-const SELECTED = { color: 0x6699ff, specular: 0x080808, emissive: 0x334c77, packedNormals: true }
+const SELECTED = { color: 0x6699ff, specular: 0x080808, emissive: 0x334c77 }
 
 /**
  * The engine behind the public viewer: scene, camera, lights and pictures. Its work stands in the modules beside it;
  * tools, panels and extensions reach it as the viewer's `impl`.
  */
-export class Viewer3DImpl implements SceneHost, MaterialOwner {
+export class Viewer3DImpl implements SceneHost, MaterialHost {
   readonly camera: UnifiedCamera
   /** One record for all frames. */
   readonly cameraChangedEvent: CameraChangedEvent
@@ -101,7 +100,15 @@ export class Viewer3DImpl implements SceneHost, MaterialOwner {
   readonly picking = new Picking(this)
   readonly loop = new FrameLoop(this)
 
-  controls: EngineControls = { update: () => false, handleResize() {}, recordHomeView() {} }
+  /** Until the viewer brings its own. */
+  controls: EngineControls = {
+    update: () => {
+      this.api.navigation?.updateCamera()
+      return false
+    },
+    handleResize() {},
+    recordHomeView() {},
+  }
   model: RenderModel | null = null
   keyFrameAnimator: KeyFrameAnimator | null = null
   isLoading = true
@@ -115,10 +122,10 @@ export class Viewer3DImpl implements SceneHost, MaterialOwner {
 
   private readonly queue = new RenderScene()
   private readonly models = new EngineModels(this)
-  private readonly webglRenderer: EngineRenderer
-  private readonly ownContext: EngineRenderContext
-  private readonly materials: EngineMaterials
-  private context: EngineRenderContext
+  private readonly webglRenderer: GlimmetWebGLRenderer
+  private readonly ownContext: RenderContext
+  private readonly materials: MaterialManager
+  private context: RenderContext
   private readonly fpsTimer: ReturnType<typeof setInterval>
   private lightPreset = -1
   private explodeScale = 0
@@ -202,7 +209,7 @@ export class Viewer3DImpl implements SceneHost, MaterialOwner {
   }
 
   /** Draws through another context; without one the engine's own comes back with its settings. */
-  setUserRenderContext(context?: EngineRenderContext | null): void {
+  setUserRenderContext(context?: RenderContext | null): void {
     const { clientWidth, clientHeight } = this.camera
     if (context && context !== this.ownContext) {
       this.ownContext.setSize(0, 0)
@@ -220,19 +227,19 @@ export class Viewer3DImpl implements SceneHost, MaterialOwner {
     return this.queue
   }
 
-  glrenderer(): EngineRenderer {
+  glrenderer(): GlimmetWebGLRenderer {
     return this.webglRenderer
   }
 
-  renderer(): EngineRenderContext {
+  renderer(): RenderContext {
     return this.context
   }
 
-  matman(): EngineMaterials {
+  matman(): MaterialManager {
     return this.materials
   }
 
-  getMaterials(): EngineMaterials {
+  getMaterials(): MaterialManager {
     return this.materials
   }
 
@@ -354,8 +361,8 @@ export class Viewer3DImpl implements SceneHost, MaterialOwner {
 
   createOverlayScene(
     name: string,
-    materialPre?: SceneMaterial,
-    materialPost?: SceneMaterial,
+    materialPre?: ViewerMaterial,
+    materialPost?: ViewerMaterial,
     camera?: Camera,
   ): void {
     if (materialPre) this.materials.addMaterialNonHDR(`${name}_pre`, materialPre)
@@ -521,7 +528,7 @@ export class Viewer3DImpl implements SceneHost, MaterialOwner {
     this.materials.setRenderOmbrel(on)
   }
 
-  setTonemapMethod(method: number): void {
+  setTonemapMethod(method: Lighting['toneMap']): void {
     if (method === this.context.getToneMapMethod()) return
     this.context.setTonemapMethod(method)
     this.materials.setTonemapMethod(method)

@@ -1,9 +1,8 @@
 import type { EventDispatcher } from '../../foundation/EventDispatcher'
 import type { Object3D } from '../../foundation/three'
+import type { MaterialManager } from '../../materials/MaterialManager'
 import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
-import type { PackageData } from '../../scene/PackageData'
 import type { RenderModel } from '../../scene/RenderModel'
-import type { SceneMaterial } from '../../scene/SceneMaterial'
 
 /** What animations need of the viewer. */
 export interface AnimationHost {
@@ -11,7 +10,7 @@ export interface AnimationHost {
   canvas: HTMLCanvasElement
   camera: UnifiedCamera
   visibilityManager: { setNodeOff(dbId: number, off: boolean, model?: RenderModel): void }
-  matman(): { cloneMaterial<M extends SceneMaterial>(material: M, owner?: PackageData): M }
+  matman(): Pick<MaterialManager, 'addMaterial' | 'cloneMaterial'>
   createOverlayScene(name: string): void
   addOverlay(name: string, object: Object3D): void
   removeOverlay(name: string, object: Object3D): void

@@ -17,7 +17,7 @@ function animate(set: AnimationSet) {
     api: Object.assign(new EventDispatcher(), { container: null }),
     camera: new UnifiedCamera(100, 100),
     visibilityManager: { setNodeOff: (dbId: number, value: boolean) => off.set(dbId, value) },
-    matman: () => ({ cloneMaterial: (material: { clone(): unknown }) => material.clone() }),
+    matman: () => ({ addMaterial() {}, cloneMaterial: (material: { clone(): unknown }) => material.clone() }),
   } as unknown as AnimationHost
   const animator = new KeyFrameAnimator(viewer, model, set)
   const matrix = new Matrix4()

@@ -1,6 +1,6 @@
 import { MathUtils } from '../../foundation/three'
+import type { ViewerMaterial } from '../../render/ViewerMaterial'
 import type { RenderModel } from '../../scene/RenderModel'
-import type { SceneMaterial } from '../../scene/SceneMaterial'
 import { Animation, stepKey, type TrackOwner } from './Animation'
 import type { AnimationTrack, KeyField, PreparedKey } from './animationDocument'
 
@@ -8,7 +8,7 @@ import type { AnimationTrack, KeyField, PreparedKey } from './animationDocument'
 export class VisibilityAnimation extends Animation {
   protected readonly keyTypes = ['vis', 'opa'] as const
   /** The object's own copies, since others share its materials. They stay when the animation ends. */
-  private readonly materials: SceneMaterial[]
+  private readonly materials: ViewerMaterial[]
 
   constructor(
     private readonly model: RenderModel,
@@ -18,15 +18,23 @@ export class VisibilityAnimation extends Animation {
   ) {
     super(data, animator)
     const frags = model.getFragmentList()
-    const copies = new Map<SceneMaterial, SceneMaterial>()
+    const copies = new Map<ViewerMaterial, ViewerMaterial>()
     for (const fragId of fragIds) {
-      const material = frags.getMaterial(fragId)
+      const material = frags.getMaterial(fragId) as ViewerMaterial | null
       if (!material) continue
-      const copy = copies.get(material) ?? this.viewer.matman().cloneMaterial(material, model.getData())
+      const copy = copies.get(material) ?? this.copyOf(material)
       copies.set(material, copy)
       frags.setMaterial(fragId, copy)
     }
     this.materials = Array.from(copies.values())
+  }
+
+  /** Released with the model's other materials. */
+  private copyOf(material: ViewerMaterial): ViewerMaterial {
+    const materials = this.viewer.matman()
+    const copy = materials.cloneMaterial(material)
+    materials.addMaterial(`animated_${copy.id}`, copy, true, this.model.getData())
+    return copy
   }
 
   protected applyField(
