@@ -1,9 +1,15 @@
+import { Animation } from './core/animation/Animation'
+import { KeyFrameAnimator } from './core/animation/KeyFrameAnimator'
+import { convertUnits } from './core/convertUnits'
+import { formatValueWithUnits } from './core/formatValueWithUnits'
 import {
   initializeEnvironmentVariable,
   initializeLocalization,
   initializeServiceEndPoints,
   initializeUserInfo,
 } from './core/Initializer'
+import { Preferences } from './core/Preferences'
+import { Viewer3DImpl } from './core/Viewer3DImpl'
 import { deployment } from './foundation/deployment'
 import { detectWebGL } from './foundation/detectWebGL'
 import { EnvironmentConfigurations, urlIsApiViewingOrDev } from './foundation/environments'
@@ -19,6 +25,7 @@ import { stderr } from './foundation/stderr'
 import { initializeAuth, refreshCookie, refreshToken } from './foundation/tokens'
 import { touchStartToClick } from './foundation/touchStartToClick'
 import * as viewer from './index'
+import { BackgroundPresets, DefaultLightPreset, LightPresets } from './materials/lightPresets'
 import { Gyrel } from './navigation/Gyrel'
 import { GlimmetWebGLRenderer } from './render/GlimmetWebGLRenderer'
 import { GaussianPass } from './render/passes/GaussianPass'
@@ -27,6 +34,7 @@ import { GroundShadow } from './render/passes/GroundShadow'
 import { JovShaderPass } from './render/passes/JovShaderPass'
 import { RenderContext } from './render/RenderContext'
 import { publishedShaders } from './render/shaders/publishedShaders'
+import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from './scene/flags'
 import { isAndroidDevice, isIOSDevice, isMobileDevice, isTouchDevice } from './shared/device'
 import { ViewingService } from './shared/ViewingService'
 
@@ -113,6 +121,19 @@ publishRuntime(Private, [
 Object.assign(Private, {
   GPU_MEMORY_LIMIT,
   GPU_OBJECT_LIMIT,
+  Animation,
+  BackgroundPresets,
+  DefaultLightPreset,
+  KeyFrameAnimator,
+  LightPresets,
+  Preferences,
+  RENDER_FINISHED,
+  RENDER_HIDDEN,
+  RENDER_HIGHLIGHTED,
+  RENDER_NORMAL,
+  Viewer3DImpl,
+  convertUnits,
+  formatValueWithUnits,
   GlimmetWebGLRenderer,
   RenderContext,
   JovShaderPass,

@@ -1,11 +1,8 @@
 import type { EventDispatcher } from '../foundation/EventDispatcher'
-import type { Navigation } from '../navigation/Navigation'
+import type { ToolViewer } from '../tools/host'
 
 /** What the engine needs of the public viewer that owns it. */
-export interface EngineOwner extends EventDispatcher {
-  container: HTMLElement
-  /** Absent until the viewer has been initialised. */
-  navigation?: Navigation
+export interface EngineOwner extends EventDispatcher, ToolViewer {
   /** Without a name the default tool. */
   setActiveNavigationTool(toolName?: string): boolean
 }

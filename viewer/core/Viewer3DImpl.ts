@@ -1,3 +1,5 @@
+import type { LogEntry } from '../foundation/Logger'
+import { runtime } from '../foundation/runtime'
 import {
   Box3,
   type Camera,
@@ -39,7 +41,7 @@ import type { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import { applyLightOfFile, applyLightPreset, applyWithoutEnvironment, presetIndex } from './applyLightPreset'
 import { EngineLights } from './EngineLights'
 import type { EngineControls, EngineOwner } from './EngineOwner'
-import { EngineModels, logFps } from './engineModels'
+import { EngineModels } from './engineModels'
 import type { EngineParts } from './engineParts'
 import { FrameLoop } from './FrameLoop'
 import {
@@ -103,7 +105,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   /** Until the viewer brings its own. */
   controls: EngineControls = {
     update: () => {
-      this.api.navigation?.updateCamera()
+      this.api.navigation.updateCamera()
       return false
     },
     handleResize() {},
@@ -155,7 +157,10 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     this.materials.addMaterialNonHDR('groundShadowDepthMaterial', this.ground.shadow.getDepthMaterial())
     this.context.beginScene(this.scene, this.camera, this.lights, true)
     this.context.composeFinalFrame()
-    this.fpsTimer = setInterval(() => !this.isLoading && logFps(this.fps()), FPS_REPORT)
+    this.fpsTimer = setInterval(
+      () => !this.isLoading && this.log({ name: 'fps', value: this.fps(), aggregate: 'last' }),
+      FPS_REPORT,
+    )
   }
 
   // --- Life and frames --------------------------------------------------------------------------------------
@@ -243,6 +248,15 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return this.materials
   }
 
+  /** For the tools; their overlays are drawn by the engine's own renderer. */
+  createPivotMaterial(color: number, opacity: number): PhongMaterial {
+    return new PhongMaterial({ color, opacity, transparent: true })
+  }
+
+  log(entry: LogEntry): void {
+    runtime.logger?.log(entry)
+  }
+
   // --- Models -----------------------------------------------------------------------------------------------
 
   addModel(model: RenderModel | null): void {
@@ -318,7 +332,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   /** After a program moved the camera. */
   syncCamera(syncWorldUp?: boolean): void {
     this.camera.updateProjectionMatrix()
-    if (syncWorldUp && this.api.navigation) this.setWorldUp(this.api.navigation.getWorldUpVector())
+    if (syncWorldUp) this.setWorldUp(this.api.navigation.getWorldUpVector())
     this.cameraChanged()
   }
 

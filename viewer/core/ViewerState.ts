@@ -1,1 +1,319 @@
-export type ViewerStateRecord = Record<string, unknown>
+import { stderr } from '../foundation/stderr'
+import { Vector3, Vector4 } from '../foundation/three'
+import type { VktLoader } from '../loading/VktLoader'
+import { LightPresets } from '../materials/lightPresets'
+import { OBJECT_TREE_CREATED_EVENT, OBJECT_TREE_UNAVAILABLE_EVENT } from '../shared/eventNames'
+import { applyStateFilter, type StateFilter } from './applyStateFilter'
+import type { CameraDescription } from './fileViews'
+import { switchProjection } from './fileViews'
+import type { Viewer3D } from './Viewer3D'
+
+export type { StateFilter }
+
+/** A saved view as JSON. Records also come from other people, so that every value may be missing or wrong. */
+export interface ViewerStateRecord {
+  guid?: string
+  /** The model's address in the viewing service. */
+  seedURN?: string
+  overrides?: { transformations: [] }
+  /** Without a model empty, else one record. */
+  objectSet?: Partial<ObjectState>[]
+  viewport?: Partial<ViewState>
+  renderOptions?: {
+    /** Name of a light preset. */
+    environment?: string
+    ambientOcclusion?: Partial<{ enabled: boolean; radius: number; intensity: number }>
+    /** Exposure and strength of the directional light, both log2. */
+    toneMap?: Partial<{ method: number; exposure: number; lightMultiplier: number }>
+    appearance?: Partial<{
+      ghostHidden: boolean
+      ambientShadow: boolean
+      antiAliasing: boolean
+      progressiveDisplay: boolean
+      displayLines: boolean
+    }>
+  }
+  /** Four numbers each. */
+  cutplanes?: number[][]
+  [ofExtensions: string]: unknown
+}
+
+interface ObjectState {
+  /** Selected. */
+  id: number[]
+  isolated: number[]
+  hidden: number[]
+  explodeScale: number
+  idType: 'jov'
+}
+
+interface ViewState {
+  name: string
+  eye: number[]
+  target: number[]
+  up: number[]
+  worldUpVector: number[]
+  pivotPoint: number[]
+  distanceToOrbit: number
+  aspectRatio: number
+  projection: 'perspective' | 'orthographic'
+  isOrthographic: boolean
+  fieldOfView: number
+  orthographicHeight: number
+}
+
+interface CameraState extends CameraDescription {
+  worldup: Vector3
+}
+
+/** Stands for the logarithm of 0. */
+const NO_LIGHT = -1e-20
+
+/** Makes records of a viewer's state, and brings a viewer into the state of a record. */
+export class ViewerState {
+  static readonly FILTER_ALL = true
+
+  constructor(private readonly viewer: Viewer3D) {}
+
+  // --- Reading ------------------------------------------------------------------------------------------------
+
+  getState(filter?: StateFilter): ViewerStateRecord {
+    const { viewer } = this
+    const state: ViewerStateRecord = {
+      guid: Math.round(Math.random() * 0xffffffff).toString(16) + Date.now().toString(16),
+      seedURN: this.getSeedUrn(),
+      overrides: { transformations: [] },
+      objectSet: viewer.model ? [this.objects()] : [],
+      viewport: this.view(),
+      renderOptions: this.renderOptions(),
+    }
+    if (viewer.model) state.cutplanes = viewer.getCutPlanes().map((plane) => plane.toArray())
+    for (const extension of viewer.loadedExtensions?.values() ?? []) extension.getState(state)
+    if (filter) applyStateFilter(state, filter)
+    return state
+  }
+
+  getSeedUrn(): string {
+    return (this.viewer.model?.loader as VktLoader | undefined)?.vktUrn || ''
+  }
+
+  private objects(): ObjectState {
+    const { viewer } = this
+    return {
+      id: viewer.getSelection(),
+      isolated: viewer.getIsolatedNodes(),
+      hidden: viewer.getHiddenNodes(),
+      explodeScale: viewer.getExplodeScale(),
+      idType: 'jov',
+    }
+  }
+
+  private view(): Partial<ViewState> {
+    const { navigation } = this.viewer
+    const { isPerspective, up } = this.viewer.getCamera()
+    const { width, height } = navigation.getScreenViewport()
+    return {
+      name: '',
+      eye: navigation.getPosition().toArray(),
+      target: navigation.getTarget().toArray(),
+      up: up.toArray(),
+      worldUpVector: navigation.getWorldUpVector().toArray(),
+      pivotPoint: navigation.getPivotPoint().toArray(),
+      distanceToOrbit: navigation.getPivotPlaneDistance(),
+      aspectRatio: width / height,
+      projection: isPerspective ? 'perspective' : 'orthographic',
+      isOrthographic: !isPerspective,
+      ...(isPerspective
+        ? { fieldOfView: navigation.getVerticalFov() }
+        : { orthographicHeight: this.getOrthographicHeight() }),
+    }
+  }
+
+  private renderOptions(): NonNullable<ViewerStateRecord['renderOptions']> {
+    const { impl, prefs } = this.viewer
+    const context = impl.renderer()
+    const kept = (name: string) => prefs.get(name) as boolean
+    return {
+      environment: impl.lightPresetRow().name,
+      ambientOcclusion: {
+        enabled: context.settings.sao,
+        radius: context.getAORadius(),
+        intensity: context.getAOIntensity(),
+      },
+      toneMap: {
+        method: context.getToneMapMethod(),
+        exposure: context.getExposureBias(),
+        lightMultiplier: this.getToneMapIntensity(),
+      },
+      appearance: {
+        ghostHidden: impl.showGhosting,
+        ambientShadow: kept('ambientShadows'),
+        antiAliasing: context.settings.antialias,
+        progressiveDisplay: kept('progressiveRendering'),
+        displayLines: kept('lineRendering'),
+      },
+    }
+  }
+
+  private getOrthographicHeight(): number {
+    const { isPerspective, top } = this.viewer.getCamera()
+    return isPerspective ? 0 : Math.abs(2 * top)
+  }
+
+  private getToneMapIntensity(): number {
+    const { dir_light1: light } = this.viewer.impl
+    if (!light) return 0
+    return light.intensity ? Math.log2(light.intensity) : NO_LIGHT
+  }
+
+  // --- Applying -----------------------------------------------------------------------------------------------
+
+  /** Answers false, and changes nothing, without a record or a model and while the camera travels. */
+  restoreState(viewerState: ViewerStateRecord, filter?: StateFilter, immediate = false): boolean {
+    const { viewer } = this
+    if (!viewerState) {
+      stderr('restoreState has no viewer state to restore from.')
+      return false
+    }
+    if (!viewer.model) {
+      stderr('restoreState has no viewer or model to restore.')
+      return false
+    }
+    let state = viewerState
+    if (filter && filter !== true) {
+      state = JSON.parse(JSON.stringify(viewerState))
+      applyStateFilter(state, filter)
+    }
+    if (viewer.navigation.getTransitionActive()) {
+      stderr('Abort restoreState, animation in progress...')
+      return false
+    }
+    const { objectSet, viewport, renderOptions, cutplanes } = state
+    if (Array.isArray(objectSet) && objectSet[0]) this.restoreObjects(objectSet[0])
+    if (viewport) this.restoreCameraState(this.cameraOf(viewport), immediate)
+    if (renderOptions) this.restoreRenderOptions(renderOptions)
+    if (Array.isArray(cutplanes)) viewer.setCutPlanes(planesOf(cutplanes))
+    for (const extension of viewer.loadedExtensions?.values() ?? []) extension.restoreState(state, immediate)
+    return true
+  }
+
+  restoreCameraState(camera: CameraState, immediate = false): void {
+    const { impl, navigation } = this.viewer
+    const { position, target, up, worldup, fov, isPerspective } = camera
+    impl.adjustOrthoCamera(camera)
+    if (!immediate) {
+      switchProjection(impl.camera, isPerspective)
+      navigation.setRequestTransitionWithUp(true, position, target, fov, up, worldup)
+      return
+    }
+    if (isPerspective) navigation.toPerspective()
+    else navigation.toOrthographic()
+    navigation.setCameraUpVector(up)
+    navigation.setWorldUpVector(worldup, false)
+    navigation.setView(position, target)
+    navigation.setPivotPoint(target)
+    navigation.setVerticalFov(fov, false)
+    impl.syncCamera(true)
+  }
+
+  private restoreObjects({ id, isolated, hidden, explodeScale }: Partial<ObjectState>): void {
+    const { viewer } = this
+    if (id) viewer.select(numbersOf(id))
+    const isolatedIds = numbersOf(isolated)
+    viewer.isolate(isolatedIds)
+    const hiddenIds = isolatedIds.length ? [] : numbersOf(hidden)
+    if (hiddenIds.length) this.afterIsolation(() => viewer.hide(hiddenIds))
+    const scale = Number.parseFloat(String(explodeScale))
+    if (Number.isFinite(scale)) viewer.explode(scale)
+  }
+
+  /** Isolation waits for the object tree, and would show again what was hidden before it. */
+  private afterIsolation(hide: () => void): void {
+    const { viewer } = this
+    const { model } = viewer
+    if (!model || model.isObjectTreeCreated()) {
+      hide()
+      return
+    }
+    const types = [OBJECT_TREE_CREATED_EVENT, OBJECT_TREE_UNAVAILABLE_EVENT]
+    const listen = (event: { type: string; model?: unknown }) => {
+      if (event.model !== model) return
+      for (const type of types) viewer.removeEventListener(type, listen)
+      hide()
+    }
+    for (const type of types) viewer.addEventListener(type, listen)
+  }
+
+  /** What a record leaves out stays as it is. */
+  private cameraOf(view: Partial<ViewState>): CameraState {
+    const { navigation, model } = this.viewer
+    const camera = this.viewer.getCamera()
+    const fileUp = model?.getUpVector() ?? [0, 1, 0]
+    return {
+      position: vectorOf(view.eye, navigation.getPosition()),
+      target: vectorOf(view.target, navigation.getTarget()),
+      up: vectorOf(view.up, camera.up.clone()),
+      worldup: vectorOf(view.worldUpVector, new Vector3().fromArray(fileUp)),
+      fov: finite(Number.parseFloat(String(view.fieldOfView)), navigation.getVerticalFov()),
+      isPerspective: view.isOrthographic === undefined ? camera.isPerspective : !view.isOrthographic,
+      orthoScale: finite(Number(view.orthographicHeight ?? Number.NaN), this.getOrthographicHeight()),
+    }
+  }
+
+  private restoreRenderOptions({
+    ambientOcclusion = {},
+    environment,
+    toneMap = {},
+    appearance = {},
+  }: NonNullable<ViewerStateRecord['renderOptions']>): void {
+    const { viewer } = this
+    const { impl, prefs } = viewer
+    const { enabled = prefs.get('ambientShadows') as boolean, radius, intensity } = ambientOcclusion
+    if (isNumber(radius) && isNumber(intensity)) {
+      impl.renderer().setAOOptions(radius, intensity)
+      impl.renderer().composeFinalFrame(false)
+    }
+    const preset = LightPresets.findIndex(({ name }) => name === environment)
+    if (preset >= 0) viewer.setLightPreset(preset)
+    const { lightMultiplier, exposure } = toneMap
+    if (isNumber(lightMultiplier) && isNumber(exposure)) {
+      if (impl.dir_light1) impl.dir_light1.intensity = 2 ** lightMultiplier
+      impl.setTonemapExposureBias(exposure)
+      impl.invalidate(true)
+    }
+    const { antiAliasing = prefs.get('antialiasing') as boolean } = appearance
+    const { progressiveDisplay, ghostHidden, displayLines } = appearance
+    if (progressiveDisplay !== undefined) viewer.setProgressiveRendering(progressiveDisplay)
+    if (ghostHidden !== undefined) viewer.setGhosting(ghostHidden)
+    if (displayLines !== undefined) viewer.hideLines(!displayLines)
+    viewer.setQualityLevel(enabled, antiAliasing)
+  }
+}
+
+// --- Values of records: numbers may be texts, and what is no number counts as missing ---------------------------
+
+function isNumber(value: unknown): value is number {
+  return Number.isFinite(value)
+}
+
+function finite(value: number, otherwise: number): number {
+  return Number.isFinite(value) ? value : otherwise
+}
+
+function numbersOf(list: unknown): number[] {
+  if (!Array.isArray(list)) return []
+  return list.map((entry) => Number.parseInt(String(entry), 10)).filter(Number.isFinite)
+}
+
+function vectorOf(list: unknown, otherwise: Vector3): Vector3 {
+  const numbers = Array.isArray(list) ? list.slice(0, 3).map((entry) => Number.parseFloat(String(entry))) : []
+  return numbers.length === 3 && numbers.every(Number.isFinite) ? new Vector3().fromArray(numbers) : otherwise
+}
+
+function planesOf(list: unknown[]): Vector4[] {
+  return list
+    .filter((plane): plane is number[] => Array.isArray(plane) && plane.length >= 4)
+    .map((plane) => plane.slice(0, 4).map(Number))
+    .filter((plane) => plane.every(Number.isFinite))
+    .map((plane) => new Vector4().fromArray(plane))
+}

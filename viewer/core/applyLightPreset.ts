@@ -2,6 +2,7 @@ import { getResourceUrl } from '../foundation/resources'
 import {
   BackgroundPresets,
   DefaultLightPreset,
+  environmentFiles,
   type LightPreset,
   LightPresets,
 } from '../materials/lightPresets'
@@ -19,7 +20,8 @@ export function presetIndex(index: unknown): number {
 
 /** Lights the model as the row says: by its surroundings, by lamps or by both, before its background. */
 export function applyLightPreset(engine: Viewer3DImpl, preset: LightPreset): void {
-  if (preset.path) applyEnvironment(engine, preset, preset.path)
+  const files = environmentFiles(preset)
+  if (files) applyEnvironment(engine, preset, files)
   else applyPlainLight(engine)
   engine.renderer().setAOOptions(preset.saoRadius ?? AO_RADIUS, preset.saoIntensity ?? AO_INTENSITY)
   const [r, g, b, r2, g2, b2] = preset.bgColorGradient ?? BackgroundPresets.Custom
@@ -58,11 +60,14 @@ export function applyLightOfFile(engine: Viewer3DImpl, model: RenderModel): bool
   return index >= 0
 }
 
-function applyEnvironment(engine: Viewer3DImpl, preset: LightPreset, path: string): void {
-  const file = (kind: string) => getResourceUrl(`res/environments/${path}_${kind}.${preset.type ?? ''}.dds`)
+function applyEnvironment(
+  engine: Viewer3DImpl,
+  preset: LightPreset,
+  files: { radiance: string; irradiance: string },
+): void {
   const materials = engine.matman()
-  materials.setIrradianceMap(file('irr'), preset.E_bias)
-  engine.renderer().setCubeMap(materials.setCubeMap(file('mipdrop'), preset.E_bias))
+  materials.setIrradianceMap(getResourceUrl(files.irradiance), preset.E_bias)
+  engine.renderer().setCubeMap(materials.setCubeMap(getResourceUrl(files.radiance), preset.E_bias))
   materials.setEnvExposure(-preset.E_bias)
   engine.setTonemapExposureBias(preset.E_bias)
   engine.setTonemapMethod(preset.tonemap)

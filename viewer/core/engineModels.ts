@@ -1,4 +1,3 @@
-import { runtime } from '../foundation/runtime'
 import type { Matrix4 } from '../foundation/three'
 import { LineMaterial } from '../render/LineMaterial'
 import type { MeshInfo } from '../scene/FragmentList'
@@ -40,7 +39,7 @@ export class EngineModels {
     engine.modelQueue().addModel(model)
     engine.selector.addModel(model)
     engine.visibilityManager.addModel(model)
-    engine.api.navigation?.setIs2D(false)
+    engine.api.navigation.setIs2D(false)
     engine.api.setActiveNavigationTool()
     if (isFirst) {
       engine.setViewFromFile(model, true)
@@ -169,9 +168,4 @@ export class EngineModels {
     this.engine.keyFrameAnimator = null
     this.animatedModel = undefined
   }
-}
-
-/** For the 30-second report. */
-export function logFps(fps: number): void {
-  runtime.logger?.log({ name: 'fps', value: fps, aggregate: 'last' })
 }

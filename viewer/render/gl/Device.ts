@@ -139,6 +139,9 @@ export class Device {
   }
 }
 
+/** The browser has a GPU interface, but gives no context for this canvas. */
+export class NoContextError extends Error {}
+
 export function createContext(
   canvas: HTMLCanvasElement,
   attributes: WebGLContextAttributes,
@@ -148,7 +151,7 @@ export function createContext(
     if (gl) return gl as WebGL2RenderingContext
   }
   const isPossible = document.createElement('canvas').getContext('webgl')
-  throw new Error(
+  throw new NoContextError(
     isPossible
       ? 'Error creating WebGL context with your selected attributes.'
       : 'Error creating WebGL context.',

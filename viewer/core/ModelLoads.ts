@@ -1,0 +1,82 @@
+import type { FileLoaderClass, LoadErrorCallback } from '../foundation/FileLoader'
+import { FileLoaderManager } from '../foundation/FileLoaderManager'
+import type { LoadOptions } from '../loading/LoadOptions'
+import type { RenderModel } from '../scene/RenderModel'
+import { ErrorCodes } from '../shared/errorCodes'
+import { GEOMETRY_LOADED_EVENT, MODEL_UNLOADED_EVENT } from '../shared/eventNames'
+import type { Viewer3D } from './Viewer3D'
+import { popOrbitHotkey, pushOrbitHotkey } from './viewerHotkeys'
+
+export interface ModelLoadOptions extends LoadOptions {
+  /** In place of the loader that is registered for the file's extension. */
+  fileLoader?: FileLoaderClass
+}
+
+interface ModelEvent {
+  type: string
+  model: RenderModel
+}
+
+/** Loads model files into the viewer. The loaders are kept, so that a load can end before its model is there. */
+export class ModelLoads {
+  private readonly loaders = new Set<{ dtor(): void }>()
+
+  constructor(private readonly viewer: Viewer3D) {
+    viewer.addEventListener<ModelEvent>(GEOMETRY_LOADED_EVENT, ({ model }) => {
+      const { impl, prefs } = viewer
+      impl.invalidate(false, true)
+      if (!model.is2d() && !prefs.get('lineRendering')) impl.hideLines(true)
+    })
+    viewer.addEventListener<ModelEvent>(MODEL_UNLOADED_EVENT, ({ model }) => {
+      if (model.loader) this.loaders.delete(model.loader)
+    })
+  }
+
+  /** Answers whether the load has started. An error may also follow a success: then the model has holes. */
+  start(
+    url: string,
+    options: ModelLoadOptions = {},
+    onSuccess?: () => void,
+    onError?: LoadErrorCallback,
+  ): boolean {
+    const extension = /\.([a-z0-9]+)$/.exec(url.toLowerCase())?.[1]
+    const LoaderClass = options.fileLoader ?? FileLoaderManager.getFileLoaderForExtension(extension)
+    if (!LoaderClass) {
+      this.viewer.showSpinner(false)
+      onError?.(ErrorCodes.BAD_DATA, `There is no loader for ${url}.`)
+      return false
+    }
+    const loader = new LoaderClass(this.viewer.impl)
+    this.loaders.add(loader)
+    return loader.loadFile(
+      url,
+      options,
+      (model) => {
+        if (!this.loaders.has(loader)) return
+        this.show(model as RenderModel)
+        onSuccess?.()
+      },
+      (...error) => {
+        if (!this.loaders.has(loader)) return
+        this.viewer.showSpinner(false)
+        onError?.(...error)
+      },
+    )
+  }
+
+  /** Whatever is still on its way changes nothing any more. */
+  end(): void {
+    const running = [...this.loaders]
+    this.loaders.clear()
+    for (const loader of running) loader.dtor()
+  }
+
+  private show(model: RenderModel): void {
+    const { viewer } = this
+    viewer.model = model
+    viewer.impl.addModel(model)
+    viewer.showSpinner(false)
+    if (model.is2d()) popOrbitHotkey()
+    else pushOrbitHotkey(viewer)
+  }
+}

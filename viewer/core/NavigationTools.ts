@@ -1,0 +1,50 @@
+import type { EventDispatcher } from '../foundation/EventDispatcher'
+import { NAVIGATION_MODE_CHANGED_EVENT } from '../shared/eventNames'
+import type { ToolController } from '../tools/ToolController'
+
+/** Which tool moves the camera: a default one that always lies on the stack, and at most one pushed above it. */
+export class NavigationTools {
+  private defaultTool = ''
+  private pushedTool = ''
+
+  constructor(
+    private readonly controller: Pick<ToolController, 'activateTool' | 'deactivateTool'>,
+    private readonly events: EventDispatcher,
+  ) {}
+
+  get active(): string {
+    return this.pushedTool || this.defaultTool
+  }
+
+  get default(): string {
+    return this.defaultTool
+  }
+
+  /** False when the controller refuses. */
+  push(toolName = ''): boolean {
+    if (toolName === this.pushedTool) return true
+    if (this.pushedTool) {
+      if (!this.controller.deactivateTool(this.pushedTool)) return false
+      this.pushedTool = ''
+    }
+    if (toolName && toolName !== this.defaultTool) {
+      if (!this.controller.activateTool(toolName)) return false
+      this.pushedTool = toolName
+    }
+    this.tell()
+    return true
+  }
+
+  setDefault(toolName: string): void {
+    const { controller, pushedTool } = this
+    if (this.defaultTool) controller.deactivateTool(this.defaultTool)
+    if (pushedTool) controller.deactivateTool(pushedTool)
+    controller.activateTool(toolName)
+    this.defaultTool = toolName
+    if (pushedTool) controller.activateTool(pushedTool)
+  }
+
+  tell(): void {
+    this.events.fireEvent({ type: NAVIGATION_MODE_CHANGED_EVENT, id: this.active } as { type: string })
+  }
+}

@@ -1,0 +1,57 @@
+import { Box3 } from '../foundation/three'
+import type { RenderModel } from '../scene/RenderModel'
+import {
+  GEOMETRY_LOADED_EVENT,
+  MODEL_UNLOADED_EVENT,
+  OBJECT_TREE_CREATED_EVENT,
+  OBJECT_TREE_UNAVAILABLE_EVENT,
+} from '../shared/eventNames'
+import type { Viewer3D } from './Viewer3D'
+
+/**
+ * Moves the camera until the objects fill the view. Without any it is the selection, and with nothing selected all
+ * that is visible. Waits for the objects and their geometry.
+ */
+export function fitObjects(viewer: Viewer3D, objectIds?: number[] | true | null): void {
+  const { model, navigation, impl } = viewer
+  if (!model || model.is2d() || !model.getData().propertydb.attrs.length || objectIds == null) {
+    navigation.fitBounds(false, impl.getFitBounds(true))
+    return
+  }
+  whenComplete(viewer, model, () => {
+    const wanted = Array.isArray(objectIds) ? boundsOf(model, objectIds) : new Box3()
+    navigation.fitBounds(false, wanted.isEmpty() ? impl.getFitBounds() : wanted)
+  })
+}
+
+function boundsOf(model: RenderModel, objectIds: number[]): Box3 {
+  const bounds = new Box3()
+  const part = new Box3()
+  const frags = model.getFragmentList()
+  for (const dbId of objectIds) {
+    model.enumObjectFragments(dbId, true, (fragId) => {
+      frags.getWorldBounds(fragId, part)
+      bounds.union(part)
+    })
+  }
+  return bounds
+}
+
+/** At once, or as soon as both tree and geometry are there; never when the tree fails or the model goes. */
+function whenComplete(viewer: Viewer3D, model: RenderModel, act: () => void): void {
+  const isComplete = () => model.isObjectTreeCreated() && model.isLoadDone()
+  if (isComplete()) {
+    act()
+    return
+  }
+  const steps = [OBJECT_TREE_CREATED_EVENT, GEOMETRY_LOADED_EVENT]
+  const ends = [OBJECT_TREE_UNAVAILABLE_EVENT, MODEL_UNLOADED_EVENT]
+  const listen = (event: { type: string; model?: RenderModel }) => {
+    if (event.model !== model) return
+    const isOver = ends.includes(event.type)
+    if (!isOver && !isComplete()) return
+    for (const type of [...steps, ...ends]) viewer.removeEventListener(type, listen)
+    if (!isOver) act()
+  }
+  for (const type of [...steps, ...ends]) viewer.addEventListener(type, listen)
+}

@@ -1,0 +1,20 @@
+import type { GestureEvent } from '../tools/gestures'
+import type { Viewer3D } from './Viewer3D'
+
+export interface ContextMenu {
+  show(event: GestureEvent | MouseEvent): void
+  /** Answers whether it was open. */
+  hide(): boolean
+}
+
+export interface LiveReviewClient {
+  joinLiveReviewSession(sessionId: string): void
+  leaveLiveReviewSession(): void
+  destroy(): void
+}
+
+/** What the viewer's user interface and live review put here, when a page has them. A model shows without. */
+export const upperFloors: {
+  createContextMenu?(viewer: Viewer3D): ContextMenu
+  createLiveReviewClient?(viewer: Viewer3D): LiveReviewClient
+} = {}

@@ -1,0 +1,59 @@
+import { ESCAPE_EVENT } from '../shared/eventNames'
+import { KeyCode } from '../shared/keyCodes'
+import { type Hotkey, theHotkeyManager } from '../tools/HotkeyManager'
+import type { Viewer3D } from './Viewer3D'
+
+const FIT_TO_VIEW = 'Kelvoran.FitToView'
+const HOME = 'Kelvoran.Home'
+const ESCAPE = 'Kelvoran.Escape'
+const PAN = 'Kelvoran.Pan'
+const ORBIT = 'Kelvoran.Orbit'
+
+/** The keys act on the first viewer of a page: a set that lies on the stack already is not pushed again. */
+export function pushViewerHotkeys(viewer: Viewer3D): void {
+  const { navigation } = viewer
+  const fit = () => {
+    navigation.setRequestFitToView(true)
+    return true
+  }
+  const home = () => {
+    navigation.setRequestHomeView(true)
+    return true
+  }
+  const leave = () => {
+    if (!viewer.contextMenu?.hide()) viewer.fireEvent(ESCAPE_EVENT)
+    return true
+  }
+  theHotkeyManager.pushHotkeys(FIT_TO_VIEW, [{ keycodes: [KeyCode.f], onPress: fit }])
+  theHotkeyManager.pushHotkeys(HOME, [
+    { keycodes: [KeyCode.h], onPress: home },
+    { keycodes: [KeyCode.HOME], onPress: home },
+  ])
+  theHotkeyManager.pushHotkeys(ESCAPE, [{ keycodes: [KeyCode.ESCAPE], onRelease: leave }])
+  pushHeldTool(viewer, PAN, 'pan', [KeyCode.SHIFT, KeyCode.SPACE])
+}
+
+/** For 3D models only. */
+export function pushOrbitHotkey(viewer: Viewer3D): void {
+  pushHeldTool(viewer, ORBIT, 'orbit', [KeyCode.ALT])
+}
+
+export function popOrbitHotkey(): void {
+  theHotkeyManager.popHotkeys(ORBIT)
+}
+
+export function popViewerHotkeys(): void {
+  for (const id of [FIT_TO_VIEW, HOME, ESCAPE, PAN, ORBIT]) theHotkeyManager.popHotkeys(id)
+}
+
+/** The tool is active for as long as one of the keys is held. */
+function pushHeldTool(viewer: Viewer3D, id: string, toolName: string, keys: number[]): void {
+  let previous: string
+  const onPress = () => {
+    previous = viewer.getActiveNavigationTool()
+    return viewer.setActiveNavigationTool(toolName)
+  }
+  const onRelease = () => viewer.setActiveNavigationTool(previous)
+  const hotkeys = keys.map((key): Hotkey => ({ keycodes: [key], onPress, onRelease }))
+  theHotkeyManager.pushHotkeys(id, hotkeys, { tryUntilSuccess: true })
+}
