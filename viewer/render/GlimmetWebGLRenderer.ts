@@ -4,17 +4,15 @@ import { RenderBatch } from '../scene/RenderBatch'
 import { createContext } from './gl/Device'
 import { Gpu } from './gl/Gpu'
 import { Illumination } from './gl/Illumination'
+import type { Destination } from './gl/Targets'
 import { LightingState } from './LightingState'
-import type { RenderTarget } from './RenderTarget'
+import { RenderTarget } from './RenderTarget'
 
 /** Attributes of the context, and the precision of shaders. */
 export interface RendererParameters extends WebGLContextAttributes {
   canvas?: HTMLCanvasElement | null
   precision?: 'highp' | 'mediump' | 'lowp'
 }
-
-/** One, several at once, or the canvas. */
-export type Destination = RenderTarget | readonly RenderTarget[] | null
 
 /**
  * Draws scenes of the 3D library and batches of models, on a canvas or into targets. It owns the canvas's WebGL
@@ -189,7 +187,7 @@ export class GlimmetWebGLRenderer {
       camera,
       customLights ? new Illumination(this.lighting, customLights) : this.modelLight(),
     )
-    if (target && !Array.isArray(target)) this.gpu.targets.updateMipmaps(target as RenderTarget)
+    if (target instanceof RenderTarget) this.gpu.targets.updateMipmaps(target)
   }
 
   /** After someone else has used the context. */
@@ -214,10 +212,9 @@ export class GlimmetWebGLRenderer {
   // --- Targets ----------------------------------------------------------------------------------------------
 
   setRenderTarget(target: Destination): void {
-    const targets = target ? [target].flat() : []
-    this.gpu.targets.use(targets)
-    if (targets.length > 0) this.context.viewport(0, 0, targets[0].width, targets[0].height)
-    else this.context.viewport(...this.viewport)
+    if (!this.gpu.targets.use(target)) return
+    const [first] = [target].flat()
+    this.context.viewport(...(first ? ([0, 0, first.width, first.height] as const) : this.viewport))
   }
 
   /** Whether these can be drawn at once. */

@@ -1,5 +1,5 @@
 import { Color } from '../foundation/three'
-import { assignUniforms, type Defines, type ShaderRecord, type UniformSet } from './ShaderRecord'
+import { type Defines, type ShaderRecord, setUniform, type UniformSet } from './ShaderRecord'
 import { DashedShader, GlimmetBasicShader } from './shaders/sceneShaders'
 import { type MaterialValues, ViewerMaterial } from './ViewerMaterial'
 
@@ -15,7 +15,8 @@ export class LineMaterial extends ViewerMaterial {
 
   override refreshUniforms(uniforms: UniformSet): void {
     super.refreshUniforms(uniforms)
-    assignUniforms(uniforms, { diffuse: this.color, opacity: this.opacity })
+    setUniform(uniforms, 'diffuse', this.color)
+    setUniform(uniforms, 'opacity', this.opacity)
   }
 }
 
@@ -34,7 +35,8 @@ export class DashedLineMaterial extends LineMaterial {
 
   override refreshUniforms(uniforms: UniformSet): void {
     super.refreshUniforms(uniforms)
-    const { scale, dashSize, gapSize } = this
-    assignUniforms(uniforms, { scale, dashSize, totalSize: dashSize + gapSize })
+    setUniform(uniforms, 'scale', this.scale)
+    setUniform(uniforms, 'dashSize', this.dashSize)
+    setUniform(uniforms, 'totalSize', this.dashSize + this.gapSize)
   }
 }

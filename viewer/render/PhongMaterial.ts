@@ -1,5 +1,5 @@
 import { Color, Vector2, Vector3 } from '../foundation/three'
-import { assignUniforms, type UniformSet } from './ShaderRecord'
+import { setUniform, type UniformSet } from './ShaderRecord'
 import { GlimmetPhongShader } from './shaders/sceneShaders'
 import { refreshUniformsCommon } from './surfaceUniforms'
 import { type MaterialMap, type MaterialValues, ViewerMaterial } from './ViewerMaterial'
@@ -37,14 +37,11 @@ export class PhongMaterial extends ViewerMaterial {
   override refreshUniforms(uniforms: UniformSet): void {
     super.refreshUniforms(uniforms)
     refreshUniformsCommon(uniforms, this)
-    const { emissive, specular, shininess, wrapRGB } = this
-    assignUniforms(uniforms, {
-      emissive,
-      specular,
-      shininess,
-      wrapRGB,
-      reflMipIndex: reflectionLevel(shininess),
-    })
+    setUniform(uniforms, 'emissive', this.emissive)
+    setUniform(uniforms, 'specular', this.specular)
+    setUniform(uniforms, 'shininess', this.shininess)
+    setUniform(uniforms, 'reflMipIndex', reflectionLevel(this.shininess))
+    if (this.wrapAround) setUniform(uniforms, 'wrapRGB', this.wrapRGB)
   }
 }
 

@@ -40,9 +40,10 @@ export function cloneUniforms<Uniforms extends UniformSet>(uniforms: Uniforms): 
   return Object.fromEntries(entries)
 }
 
-/** Sets those that the shader has. */
-export function assignUniforms(uniforms: UniformSet, values: Record<string, unknown>): void {
-  for (const name in values) if (uniforms[name]) uniforms[name].value = values[name]
+/** Where the shader has it. One by one: this runs for every change of material, which must leave no garbage. */
+export function setUniform(uniforms: UniformSet, name: string, value: unknown): void {
+  const uniform = uniforms[name]
+  if (uniform) uniform.value = value
 }
 
 export function cloneValue(value: unknown): unknown {

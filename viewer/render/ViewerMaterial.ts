@@ -7,7 +7,7 @@ import {
   type Vector4,
 } from '../foundation/three'
 import type { SceneMaterial } from '../scene/SceneMaterial'
-import { assignUniforms, cloneValue, type Defines, type ShaderRecord, type UniformSet } from './ShaderRecord'
+import { cloneValue, type Defines, type ShaderRecord, setUniform, type UniformSet } from './ShaderRecord'
 
 /** A surface that is drawn over another one of the same geometry. */
 export interface Decal {
@@ -65,8 +65,11 @@ export abstract class ViewerMaterial extends Material implements SceneMaterial {
 
   /** Brings the shader's uniforms up to date, before they are sent. */
   refreshUniforms(uniforms: UniformSet): void {
-    const { cutplanes, hatchParams, hatchTintColor, hatchTintIntensity } = this
-    assignUniforms(uniforms, { cutplanes, hatchParams, hatchTintColor, hatchTintIntensity })
+    setUniform(uniforms, 'cutplanes', this.cutplanes)
+    if (!this.hatchParams) return
+    setUniform(uniforms, 'hatchParams', this.hatchParams)
+    setUniform(uniforms, 'hatchTintColor', this.hatchTintColor)
+    setUniform(uniforms, 'hatchTintIntensity', this.hatchTintIntensity)
   }
 
   /** Takes over every field, also those that higher floors add. Textures and lists stay shared. */

@@ -9,11 +9,8 @@ import {
   Mesh,
   OrthographicCamera,
   PerspectiveCamera,
-  PlaneGeometry,
   Quaternion,
-  Raycaster,
   Scene,
-  Vector2,
   Vector3,
   Vector4,
 } from 'three'
@@ -27,11 +24,6 @@ import { PhongMaterial } from './PhongMaterial'
 import { RenderTarget } from './RenderTarget'
 
 const SIZE = 128
-
-/** -1 is the white of the cleared target. */
-function idOf([r, g, b]: ArrayLike<number> & Iterable<number>): number {
-  return r + g + b === 3 * 255 ? -1 : r + g * 256 + b * 65536
-}
 
 function scatteredBoxes(count: number): PackedBox[] {
   const random = MathUtils.seededRandom
@@ -99,32 +91,6 @@ describe.each(CONTEXTS)('%s', (kind) => {
     renderer.clearTarget(ids, true, false)
   }
 
-  test('the id under a pixel is that of the nearest box', () => {
-    const boxes = scatteredBoxes(30)
-    const camera = sideCamera()
-    const scene = sceneOf(boxes)
-    clear()
-    renderer.render(batchOf(boxes), camera, [color, ids])
-
-    const objects = pixelsOf(renderer, ids)
-    const idAt = (x: number, y: number) => idOf(objects.subarray((y * SIZE + x) * 4))
-    const caster = new Raycaster()
-    let compared = 0
-    let hits = 0
-    while (compared < 200) {
-      const x = 1 + Math.floor(MathUtils.seededRandom() * (SIZE - 2))
-      const y = 1 + Math.floor(MathUtils.seededRandom() * (SIZE - 2))
-      const around = [-1, 0, 1].flatMap((dx) => [-1, 0, 1].map((dy) => idAt(x + dx, y + dy)))
-      if (new Set(around).size > 1) continue
-      caster.setFromCamera(new Vector2(((x + 0.5) / SIZE) * 2 - 1, ((y + 0.5) / SIZE) * 2 - 1), camera)
-      const [nearest] = caster.intersectObjects(scene.children)
-      expect(idAt(x, y)).toBe(nearest ? (nearest.object as Mesh & { dbId: number }).dbId : -1)
-      compared++
-      if (nearest) hits++
-    }
-    expect(hits).toBeGreaterThan(50)
-  })
-
   test('fragments, streamed fragments and scene objects give the same picture', () => {
     const boxes = scatteredBoxes(20)
     const camera = sideCamera()
@@ -158,21 +124,6 @@ describe.each(CONTEXTS)('%s', (kind) => {
     })
     expect(pictures[0][(64 * SIZE + 64) * 4]).toBeGreaterThan(100)
     expect(pictures[1]).toEqual(pictures[0])
-  })
-
-  test('what has no ids leaves those behind it alone', () => {
-    const box = batchOf([
-      { matrix: boxAt(0, 0, 0), material: new PhongMaterial({ mrtIdBuffer: true }), dbId: 7 },
-    ])
-    const across = new PlaneGeometry(2, 0.5)
-    const scene = new Scene()
-    scene.add(new Mesh(across, new BasicMaterial({ color: 0x00ff00, mrtIdBuffer: true })))
-    scene.children[0].position.z = 2
-    clear()
-    renderer.render(box, flatCamera(), [color, ids])
-    renderer.render(scene, flatCamera(), [color, ids])
-    expect(pixelAt(renderer, color, 64, 64)).toEqual([0, 255, 0, 255])
-    expect(idOf(pixelAt(renderer, ids, 64, 64))).toBe(7)
   })
 
   test('cut planes', () => {

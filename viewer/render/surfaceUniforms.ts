@@ -1,5 +1,5 @@
 import { type Color, Matrix3, type Texture, type Vector2, type Vector4 } from '../foundation/three'
-import { assignUniforms, type UniformSet } from './ShaderRecord'
+import { setUniform, type UniformSet } from './ShaderRecord'
 
 /** What Phong and basic materials have in common. */
 export interface Surface {
@@ -17,18 +17,26 @@ export interface Surface {
 }
 
 export function refreshUniformsCommon(uniforms: UniformSet, surface: Surface): void {
-  const { color, opacity, map, specularMap, alphaMap, bumpMap, normalMap } = surface
-  assignUniforms(uniforms, { diffuse: color, opacity, map, specularMap, alphaMap })
-  if (bumpMap) assignUniforms(uniforms, { bumpMap, bumpScale: surface.bumpScale ?? 1 })
-  if (normalMap) assignUniforms(uniforms, { normalMap, normalScale: surface.normalScale })
+  const { map, specularMap, alphaMap, bumpMap, normalMap } = surface
+  setUniform(uniforms, 'diffuse', surface.color)
+  setUniform(uniforms, 'opacity', surface.opacity)
+  setUniform(uniforms, 'map', map)
+  setUniform(uniforms, 'specularMap', specularMap)
+  setUniform(uniforms, 'alphaMap', alphaMap)
+  setUniform(uniforms, 'reflectivity', surface.reflectivity ?? 0)
+  if (bumpMap) {
+    setUniform(uniforms, 'bumpMap', bumpMap)
+    setUniform(uniforms, 'bumpScale', surface.bumpScale ?? 1)
+  }
+  if (normalMap) {
+    setUniform(uniforms, 'normalMap', normalMap)
+    setUniform(uniforms, 'normalScale', surface.normalScale)
+  }
+  if (bumpMap || normalMap) setUniform(uniforms, 'refractionRatio', surface.refractionRatio)
   // Where all maps share one transform, the colour map's wins.
   placeTexture(uniforms, 'texMatrixAlpha', alphaMap)
   placeTexture(uniforms, 'texMatrixBump', normalMap ?? bumpMap)
   placeTexture(uniforms, 'texMatrix', map ?? specularMap)
-  assignUniforms(uniforms, {
-    reflectivity: surface.reflectivity ?? 0,
-    refractionRatio: surface.refractionRatio,
-  })
 }
 
 function placeTexture(uniforms: UniformSet, name: string, texture: Texture | null | undefined): void {

@@ -1,8 +1,8 @@
 import type { Camera, Object3D } from '../../foundation/three'
 import { RenderBatch } from '../../scene/RenderBatch'
 import { AttributeLocations } from './AttributeLocations'
+import { Batches } from './Batches'
 import { Device } from './Device'
-import { drawBatch } from './drawBatch'
 import { FragmentRun } from './FragmentRun'
 import { GeometryBuffers } from './GeometryBuffers'
 import { GlState } from './GlState'
@@ -29,7 +29,7 @@ export class Gpu {
   private readonly view = new View()
   private readonly surfaces: Surfaces
   private readonly scene: SceneObjects
-  private readonly run: FragmentRun
+  private readonly batches: Batches
 
   constructor(gl: WebGL2RenderingContext, precision?: 'highp' | 'mediump' | 'lowp') {
     const { view } = this
@@ -43,13 +43,13 @@ export class Gpu {
     this.surfaces = new Surfaces(gl, this.state, view, this.programs, this.textures, this.targets)
     const objects = new Objects(gl, this.state, view, this.geometries)
     this.scene = new SceneObjects(gl, view, objects, this.surfaces, this.geometries)
-    this.run = new FragmentRun(objects)
+    this.batches = new Batches(new FragmentRun(objects), this.surfaces)
   }
 
   draw(what: Object3D | RenderBatch, camera: Camera, illumination: Illumination): void {
     this.view.update(camera)
     this.surfaces.begin(illumination)
-    if (what instanceof RenderBatch) drawBatch(what, this.run, this.surfaces)
+    if (what instanceof RenderBatch) this.batches.draw(what)
     else this.scene.drawScene(what)
     this.state.bindVertexArray(null)
   }

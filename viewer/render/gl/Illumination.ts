@@ -8,39 +8,13 @@ import {
   SpotLight,
   Vector3,
 } from '../../foundation/three'
-import type { EnvironmentCube, LightingState } from '../LightingState'
+import { type EnvironmentCube, LightingState } from '../LightingState'
 import type { UniformSet } from '../ShaderRecord'
 
 /** How the texels of an environment map are encoded. */
 export type Encoding = 'none' | 'plain' | 'gamma' | 'rgbm'
 
 const ENCODINGS: readonly Encoding[] = ['none', 'plain', 'gamma', 'rgbm']
-
-/** Uniforms that come from the lights of a draw, whatever its materials. */
-export const LIGHT_UNIFORMS = new Set([
-  'ambientLightColor',
-  'directionalLightColor',
-  'directionalLightDirection',
-  'pointLightColor',
-  'pointLightPosition',
-  'pointLightDistance',
-  'spotLightColor',
-  'spotLightPosition',
-  'spotLightDistance',
-  'spotLightDirection',
-  'spotLightAngleCos',
-  'spotLightExponent',
-])
-
-/** Uniforms of materials that take the renderer's lighting. */
-export const SURROUNDING_UNIFORMS = new Set([
-  'envMap',
-  'irradianceMap',
-  'envMapExposure',
-  'envRotationSin',
-  'envRotationCos',
-  'exposureBias',
-])
 
 /** Lights and surroundings at one moment, as shaders read them. Positions and directions are in world space. */
 export class Illumination {
@@ -50,7 +24,10 @@ export class Illumination {
   readonly toneMap: 0 | 1 | 2
   readonly environment: Encoding
   readonly irradiance: Encoding
-  readonly uniforms: UniformSet
+  /** For all materials that are lit. */
+  readonly lights: UniformSet
+  /** For those that take the renderer's lighting. */
+  readonly surroundings: UniformSet
   /** The same number for all that the same programs serve. */
   readonly key: number
 
@@ -65,27 +42,28 @@ export class Illumination {
     this.toneMap = lighting.toneMap
     this.environment = encodingOf(lighting.environment)
     this.irradiance = encodingOf(lighting.irradiance)
-    const values = {
-      ambientLightColor: ambientColor(lights),
-      directionalLightColor: colors(directional),
-      directionalLightDirection: directional.flatMap(directionOf),
-      pointLightColor: colors(point),
-      pointLightPosition: point.flatMap(positionOf),
-      pointLightDistance: point.map(({ distance }) => distance),
-      spotLightColor: colors(spot),
-      spotLightPosition: spot.flatMap(positionOf),
-      spotLightDistance: spot.map(({ distance }) => distance),
-      spotLightDirection: spot.flatMap(directionOf),
-      spotLightAngleCos: spot.map(({ angle }) => Math.cos(angle)),
-      spotLightExponent: spot.map(({ penumbra }) => 10 * penumbra),
-      envMap: lighting.environment,
-      irradianceMap: lighting.irradiance,
-      envMapExposure: 2 ** lighting.environmentExposure,
-      envRotationSin: Math.sin(lighting.environmentRotation),
-      envRotationCos: Math.cos(lighting.environmentRotation),
-      exposureBias: 2 ** lighting.exposureBias,
+    this.lights = {
+      ambientLightColor: { value: ambientColor(lights) },
+      directionalLightColor: { value: colors(directional) },
+      directionalLightDirection: { value: directional.flatMap(directionOf) },
+      pointLightColor: { value: colors(point) },
+      pointLightPosition: { value: point.flatMap(positionOf) },
+      pointLightDistance: { value: point.map(({ distance }) => distance) },
+      spotLightColor: { value: colors(spot) },
+      spotLightPosition: { value: spot.flatMap(positionOf) },
+      spotLightDistance: { value: spot.map(({ distance }) => distance) },
+      spotLightDirection: { value: spot.flatMap(directionOf) },
+      spotLightAngleCos: { value: spot.map(({ angle }) => Math.cos(angle)) },
+      spotLightExponent: { value: spot.map(({ penumbra }) => 10 * penumbra) },
     }
-    this.uniforms = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, { value }]))
+    this.surroundings = {
+      envMap: { value: lighting.environment },
+      irradianceMap: { value: lighting.irradiance },
+      envMapExposure: { value: 2 ** lighting.environmentExposure },
+      envRotationSin: { value: Math.sin(lighting.environmentRotation) },
+      envRotationCos: { value: Math.cos(lighting.environmentRotation) },
+      exposureBias: { value: 2 ** lighting.exposureBias },
+    }
     const encodings = ENCODINGS.indexOf(this.environment) * 4 + ENCODINGS.indexOf(this.irradiance)
     this.key = [this.point, this.spot, this.toneMap, encodings].reduce(
       (key, part) => key * 16 + part,
@@ -104,7 +82,9 @@ function ambientColor(lights: readonly Light[]): number[] {
   return ambient.reduce((sum, color) => sum.map((part, i) => part + color[i]), [0, 0, 0])
 }
 
-const colors = (lights: readonly Light[]) => lights.flatMap(colorOf)
+function colors(lights: readonly Light[]): number[] {
+  return lights.flatMap(colorOf)
+}
 
 /** Shaders turn colours into linear ones themselves. */
 function colorOf({ color, intensity }: { color: Color; intensity: number }): number[] {
@@ -121,3 +101,7 @@ function directionOf(light: Light & { target: Object3D }): number[] {
   const target = new Vector3().setFromMatrixPosition(light.target.matrixWorld)
   return new Vector3().setFromMatrixPosition(light.matrixWorld).sub(target).normalize().toArray()
 }
+
+const NONE = new Illumination(new LightingState(), [])
+export const LIGHT_UNIFORMS: ReadonlySet<string> = new Set(Object.keys(NONE.lights))
+export const SURROUNDING_UNIFORMS: ReadonlySet<string> = new Set(Object.keys(NONE.surroundings))

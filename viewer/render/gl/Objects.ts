@@ -24,7 +24,7 @@ export class Objects {
   draw(pass: Pass, geometry: JovBufferGeometry, world: Matrix4, dbId: number, mode?: number): void {
     const { gl, modelView, normal, view } = this
     const { program, sides, uvChannel } = pass
-    const determinant = place(view.toCamera.elements, world.elements, modelView, normal)
+    const isTurned = place(view.toCamera.elements, world.elements, modelView, normal)
     gl.uniformMatrix4fv(program.modelViewMatrix, false, modelView)
     if (program.normalMatrix) gl.uniformMatrix3fv(program.normalMatrix, false, normal)
     if (program.modelMatrix) {
@@ -36,9 +36,9 @@ export class Objects {
     const shown = pass.isWireframe ? edgesOf(geometry) : geometry
     this.geometries.bind(shown, uvChannel)
     // A mirrored view makes up for it in its projection, a mirrored object does not.
-    const isMirrored = determinant < 0 !== view.isMirrored
-    for (const side of sides) {
-      this.state.setSide(side, isMirrored)
+    const isMirrored = isTurned !== view.isMirrored
+    for (let i = 0; i < sides.length; i++) {
+      this.state.setSide(sides[i], isMirrored)
       this.geometries.draw(shown, uvChannel, shown.isLines ? gl.LINES : (mode ?? gl.TRIANGLES))
     }
   }

@@ -28,6 +28,7 @@ export class Program {
   readonly dbId: WebGLUniformLocation | null
   /** Whose values its uniforms hold. */
   viewVersion = -1
+  call = -1
   lightsFrom: UniformSet | null = null
   surroundingsFrom: UniformSet | null = null
   ownFrom: ViewerMaterial | null = null

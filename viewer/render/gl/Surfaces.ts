@@ -41,7 +41,9 @@ export class Surfaces {
   /** The same record for every pass: most runs are short. */
   private readonly pass = { sides: ONE_PASS[FrontSide], uvChannel: 0, isWireframe: false } as Pass
   private material: ViewerMaterial | null = null
-  private variant!: Variant
+  private readonly variant = { cutplanes: 0, normals: 'none' } as Variant
+  /** Counts what `begin` starts. */
+  private call = 0
   /** Of shaders whose materials have no uniforms of their own: refilled for each material. */
   private readonly shared = new WeakMap<ShaderRecord, UniformSet>()
 
@@ -56,7 +58,8 @@ export class Surfaces {
 
   /** After a change of view, target or light. */
   begin(illumination: Illumination): void {
-    this.variant = { cutplanes: 0, normals: 'none', illumination }
+    this.variant.illumination = illumination
+    this.call++
     this.material = null
   }
 
@@ -97,31 +100,36 @@ export class Surfaces {
 
   /** A program is shared: it remembers whose values it holds. */
   private sendUniforms(program: Program, material: ViewerMaterial): void {
-    const { view, variant } = this
-    const lit = variant.illumination.uniforms
+    const { view } = this
+    const { lights, surroundings: common } = this.variant.illumination
     const own = this.uniformsOf(material)
     material.refreshUniforms(own)
-    const surroundings = material.takesLighting ? lit : own
-    for (const { name, type, unit } of program.samplers) {
+    const surroundings = material.takesLighting ? common : own
+    const { samplers } = program
+    for (let i = 0; i < samplers.length; i++) {
+      const { name, type, unit } = samplers[i]
       const source = SURROUNDING_UNIFORMS.has(name) ? surroundings : own
       this.bindTexture(unit, type, source[name]?.value as Sampled)
     }
 
-    const isNewView = program.viewVersion !== view.version
-    if (isNewView) this.send(program.view, view.uniforms)
-    if (program.lightsFrom !== lit) this.send(program.lights, lit)
-    if (program.surroundingsFrom !== lit || surroundings !== lit)
+    if (program.viewVersion !== view.version) this.send(program.view, view.uniforms)
+    if (program.lightsFrom !== lights) this.send(program.lights, lights)
+    if (program.surroundingsFrom !== surroundings || surroundings === own) {
       this.send(program.surroundings, surroundings)
-    // Values of a material may change between two calls of the renderer, but not within one.
-    if (isNewView || program.ownFrom !== material) this.send(program.own, own)
+    }
+    // Values of a material may change between two calls, but not within one.
+    if (program.call !== this.call || program.ownFrom !== material) this.send(program.own, own)
+    program.call = this.call
     program.viewVersion = view.version
-    program.lightsFrom = lit
+    program.lightsFrom = lights
     program.surroundingsFrom = surroundings
     program.ownFrom = material
   }
 
   private send(uniforms: readonly ActiveUniform[], values: UniformSet): void {
-    for (const uniform of uniforms) sendUniform(this.gl, uniform, values[uniform.name]?.value)
+    for (let i = 0; i < uniforms.length; i++) {
+      sendUniform(this.gl, uniforms[i], values[uniforms[i].name]?.value)
+    }
   }
 
   private bindTexture(unit: number, type: number, value: Sampled): void {

@@ -1,6 +1,11 @@
-import type { RenderTarget } from '../RenderTarget'
+import { RenderTarget } from '../RenderTarget'
 import type { Device } from './Device'
 import type { GlState } from './GlState'
+
+/** One target, several at once, or the canvas. */
+export type Destination = RenderTarget | readonly RenderTarget[] | null
+
+const CANVAS: readonly RenderTarget[] = []
 
 interface Framebuffer {
   handle: WebGLFramebuffer
@@ -15,7 +20,7 @@ interface Stored {
   texture: WebGLTexture
   /** Its own or the one that it shares. */
   depth: WebGLRenderbuffer | null
-  /** The first is its own, for clearing, reading and single draws. The others belong to sets that it is part of. */
+  /** One of its own, for clearing, reading and single draws, and one for each set that it is part of. */
   framebuffers: Framebuffer[]
 }
 
@@ -33,13 +38,14 @@ export class Targets {
     private readonly state: GlState,
   ) {}
 
-  /** Draws go to these from now on, or to the canvas. The viewport is the caller's. */
-  use(targets: readonly RenderTarget[]): void {
-    const framebuffer = targets.length > 0 ? this.framebufferOf(targets) : null
-    if (framebuffer === this.current) return
+  /** Draws go there from now on. Answers false when they did already. */
+  use(destination: Destination): boolean {
+    if (this.isCurrent(destination)) return false
     const { gl } = this.device
+    const framebuffer = destination && this.framebufferOf([destination].flat())
     gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer?.handle ?? null)
     this.current = framebuffer
+    return true
   }
 
   /**
@@ -103,6 +109,14 @@ export class Targets {
     const { texture } = this.records.get(target) ?? this.create(target, 0)
     this.state.editTexture(0, gl.TEXTURE_2D, texture)
     gl.generateMipmap(gl.TEXTURE_2D)
+  }
+
+  /** Asked for every part of a picture, and mostly true. */
+  private isCurrent(destination: Destination): boolean {
+    const members = this.current?.members ?? CANVAS
+    if (!destination) return members.length === 0
+    if (destination instanceof RenderTarget) return members.length === 1 && members[0] === destination
+    return isSameList(members, destination)
   }
 
   private framebufferOf(targets: readonly RenderTarget[]): Framebuffer {
@@ -176,7 +190,7 @@ export class Targets {
     if (!stored || this.device.isLost) return
     const { gl } = this.device
     for (const framebuffer of [...stored.framebuffers]) {
-      if (framebuffer === this.current) this.use([])
+      if (framebuffer === this.current) this.use(null)
       gl.deleteFramebuffer(framebuffer.handle)
       for (const member of framebuffer.members) {
         const others = this.records.get(member)?.framebuffers
@@ -200,4 +214,10 @@ export class Targets {
     this.lists.set(slots, list)
     return list
   }
+}
+
+function isSameList(a: readonly RenderTarget[], b: readonly RenderTarget[]): boolean {
+  if (a.length !== b.length) return false
+  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false
+  return true
 }

@@ -1,6 +1,6 @@
 /**
- * Fills the matrices that lead from an object to the camera, for points and for normals, and answers the
- * determinant. All lie in columns. The product is made in doubles and only then rounded: models with survey
+ * Fills the matrices that lead from an object to the camera, for points and for normals, and answers whether the
+ * object is seen mirrored. All lie in columns. The product is made in doubles and only then rounded: models with survey
  * coordinates would shake otherwise.
  */
 export function place(
@@ -8,7 +8,7 @@ export function place(
   world: readonly number[],
   modelView: Float32Array,
   normal: Float32Array,
-): number {
+): boolean {
   for (let column = 0; column < 16; column += 4) {
     const x = world[column]
     const y = world[column + 1]
@@ -26,7 +26,7 @@ export function place(
   const determinant = modelView[0] * normal[0] + modelView[1] * normal[1] + modelView[2] * normal[2]
   // What is squeezed flat still has a normal.
   if (determinant !== 0) for (let i = 0; i < 9; i++) normal[i] /= determinant
-  return determinant
+  return determinant < 0
 }
 
 function cross(from: Float32Array, a: number, b: number, into: Float32Array, at: number): void {

@@ -1,3 +1,5 @@
+import { Color } from '../../foundation/three'
+
 /** One uniform that a linked program really reads. */
 export interface ActiveUniform {
   name: string
@@ -37,8 +39,8 @@ export function sendUniform(gl: WebGL2RenderingContext, uniform: ActiveUniform, 
   const { type, location } = uniform
   if (value === null || value === undefined) return
   if (typeof value !== 'object') {
-    if (type === gl.FLOAT) gl.uniform1f(location, Number(value))
-    else gl.uniform1i(location, Number(value))
+    if (type === gl.FLOAT) gl.uniform1f(location, value as number)
+    else gl.uniform1i(location, value as number)
     return
   }
   const numbers = numbersOf(value, sizeOf(gl, type))
@@ -54,12 +56,22 @@ export function sendUniform(gl: WebGL2RenderingContext, uniform: ActiveUniform, 
 
 function numbersOf(value: object, size: number): Float32List {
   if (ArrayBuffer.isView(value)) return value as Float32Array
-  const parts = (Array.isArray(value) ? value : [value]) as Writable[] | number[]
-  if (typeof parts[0] === 'number') return parts as number[]
-  const numbers = scratchOf(parts.length * size)
-  ;(parts as Writable[]).forEach((part, i) => {
-    part.toArray(numbers, i * size)
-  })
+  if (!Array.isArray(value)) return write(value as Writable, scratchOf(size), 0)
+  if (typeof value[0] === 'number') return value
+  const numbers = scratchOf(value.length * size)
+  for (let i = 0; i < value.length; i++) write(value[i], numbers, i * size)
+  return numbers
+}
+
+function write(value: Writable, numbers: Float32Array, at: number): Float32Array {
+  if (value instanceof Color) {
+    // The most frequent kind. Through the function that serves all arrays, each number would become an object.
+    numbers[at] = value.r
+    numbers[at + 1] = value.g
+    numbers[at + 2] = value.b
+  } else {
+    value.toArray(numbers, at)
+  }
   return numbers
 }
 
