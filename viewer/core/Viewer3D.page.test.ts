@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { Vector4 } from '../foundation/three'
+import { ErrorCodes } from '../shared/errorCodes'
+import type { Viewer3D } from './Viewer3D'
+
+let viewer: Viewer3D
+
+beforeEach(() => {
+  localStorage.clear()
+  viewer = openViewer()
+})
+
+afterEach(() => {
+  if (viewer.impl) viewer.finish()
+})
+
+/** Events of these types, in order. */
+function record(...types: string[]): string[] {
+  const list: string[] = []
+  for (const type of types) viewer.addEventListener(type, () => list.push(type))
+  return list
+}
+
+function idOf(name: string): number {
+  const tree = viewer.model?.getData().instanceTree
+  let found = -1
+  tree?.enumNodeChildren(
+    tree.getRootId(),
+    (dbId) => {
+      if (tree.getNodeName(dbId)?.includes(name)) found = dbId
+    },
+    true,
+  )
+  return found
+}
+
+test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded again', async () => {
+  const events = record('vktLoaded', 'geometryLoaded', 'modelUnloaded')
+  await loadSample(viewer, 'house')
+  await settled(viewer)
+  const hit = viewer.clientToWorld(180, 300)
+  const roof = hit?.dbId as number
+  expect(viewer.model?.getData().instanceTree?.getNodeName(roof)).toContain('屋')
+  const back = viewer.worldToClient(hit!.point)
+  expect([back.x, back.y]).toEqual([expect.closeTo(180, 0), expect.closeTo(300, 0)])
+
+  viewer.select(roof)
+  expect(viewer.getSelection()).toEqual([roof])
+  viewer.hide(roof)
+  expect([viewer.getSelection(), viewer.getHiddenNodes(), viewer.areAllVisible()]).toEqual([
+    [],
+    [roof],
+    false,
+  ])
+  await settled(viewer)
+  expect(viewer.clientToWorld(180, 300)?.dbId).not.toBe(roof)
+  viewer.isolate(roof)
+  expect([viewer.getIsolatedNodes(), viewer.getHiddenNodes()]).toEqual([[roof], []])
+  viewer.showAll()
+  expect(viewer.areAllVisible()).toBe(true)
+
+  const built = viewer.impl.getVisibleBounds()
+  viewer.explode(0.5)
+  expect(viewer.impl.getVisibleBounds().containsBox(built)).toBe(true)
+  viewer.explode(0)
+  expect(viewer.impl.getVisibleBounds().min.distanceTo(built.min)).toBeLessThan(1e-3)
+  const middle = built.min.clone().lerp(built.max, 0.5)
+  viewer.setCutPlanes([new Vector4(0, 0, 1, -middle.z)])
+  expect(viewer.getCutPlanes()).toHaveLength(1)
+  viewer.setCutPlanes()
+
+  viewer.tearDown()
+  expect(viewer.impl.modelQueue().isEmpty()).toBe(true)
+  await loadSample(viewer, 'house')
+  expect(events).toEqual(['vktLoaded', 'geometryLoaded', 'modelUnloaded', 'vktLoaded', 'geometryLoaded'])
+})
+
+test('a saved view comes back', async () => {
+  await loadSample(viewer, 'house')
+  await settled(viewer)
+  viewer.select(idOf('墙'))
+  viewer.hide(idOf('窗'))
+  viewer.setCutPlanes([new Vector4(1, 0, 0, -3)])
+  const saved = viewer.getState()
+  expect(saved.objectSet?.[0].id).toHaveLength(1)
+
+  viewer.clearSelection()
+  viewer.showAll()
+  viewer.setCutPlanes()
+  viewer.navigation.toOrthographic()
+  viewer.setFOV(20)
+  await settled(viewer)
+  expect(viewer.restoreState(JSON.parse(JSON.stringify(saved)), undefined, true)).toBe(true)
+  await settled(viewer)
+  expect(rounded({ ...viewer.getState(), guid: '' })).toEqual(rounded({ ...saved, guid: '' }))
+
+  // Records also come from other people.
+  const hostile = {
+    objectSet: [{ id: ['x', null], isolated: 'all', hidden: [Number.NaN], explodeScale: 'far' }],
+    viewport: { eye: [1, 'a', 2], up: [null, 1, 1], fieldOfView: 'wide', orthographicHeight: {} },
+    renderOptions: { environment: '__proto__', toneMap: { exposure: 'x', lightMultiplier: 1 } },
+    cutplanes: [[1, 2], ['a', 0, 0, 1], null],
+  }
+  expect(viewer.restoreState(hostile as never, undefined, true)).toBe(true)
+  await settled(viewer)
+  const { position, projectionMatrix } = viewer.getCamera()
+  expect([...position, ...projectionMatrix.elements].every(Number.isFinite)).toBe(true)
+  expect(viewer.getCutPlanes()).toEqual([])
+})
+
+/** Cameras keep single precision, and a light that is off comes back as one of strength 2^-1e-20. */
+function rounded(value: object): unknown {
+  return JSON.parse(JSON.stringify(value, (_, part) => (typeof part === 'number' ? +part.toFixed(3) : part)))
+}
+
+test('an animated building ends whole', async () => {
+  const ready = heard(viewer, 'animationReady')
+  await loadSample(viewer, 'office')
+  await ready
+  const animator = viewer.impl.keyFrameAnimator!
+  const whole = viewer.impl.getVisibleBounds()
+  const percents: number[] = []
+  viewer.playAnimation((percent) => percents.push(percent))
+  const boundsAfter = (seconds: number) => {
+    animator.update(seconds)
+    viewer.impl.sceneUpdated(true)
+    return viewer.impl.getVisibleBounds()
+  }
+  expect(boundsAfter(animator.duration / 2).equals(whole)).toBe(false)
+  expect(boundsAfter(animator.duration).max.distanceTo(whole.max)).toBeLessThan(1e-3)
+  expect(percents.at(-1)).toBe(100)
+})
+
+test('a load that is left at once changes nothing any more', async () => {
+  const loaded = record('vktLoaded')
+  viewer.load('/data/models/tower.vkt')
+  viewer.tearDown()
+  await loadSample(viewer, 'house')
+  expect(loaded).toHaveLength(1)
+  expect(viewer.impl.modelQueue().getModels()).toEqual([viewer.model])
+
+  viewer.load('/data/models/office.vkt')
+  const gone = heard(viewer, 'viewerUninitialized')
+  viewer.finish()
+  await gone
+  expect(document.querySelector('.kelv-viewing-viewer')).toBeNull()
+})
+
+test.each([
+  ['/data/models/none.vkt', ErrorCodes.NETWORK_FILE_NOT_FOUND],
+  ['/data/models/house.vkt?v=1', ErrorCodes.BAD_DATA],
+])('%s fails with %i', async (url, code) => {
+  const failure = new Promise((resolve) => viewer.load(url, undefined, undefined, resolve))
+  expect(await failure).toBe(code)
+})
