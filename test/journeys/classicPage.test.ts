@@ -1,22 +1,38 @@
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { extname } from 'node:path'
 import { type Browser, chromium } from 'playwright'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
+import type { Viewer3D } from '../../viewer/core/Viewer3D'
 
 /** A host page of somebody else, with the viewer as a classic script and some variables of its own. */
 const PAGE = `<!doctype html><link rel="icon" href="data:,">
 <script>var ENABLE_TRACE = false, auth = 'own'</script>
-<script src="/lib/kelvoran-viewer.js?v=v2.5"></script>`
+<link rel="stylesheet" href="/lib/kelvoran-viewer.css">
+<style>body { margin: 0 } #building { width: 375px; height: 700px }</style>
+<script src="/lib/kelvoran-viewer.js?v=v2.5"></script>
+<div id="building"></div>`
+
+const FOLDERS: Record<string, string> = { '/lib/': 'dist/viewer/', '/models/': 'data/models/' }
+const TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css' }
 
 const asked: string[] = []
 const server = createServer(({ url = '' }, response) => {
   asked.push(url)
-  if (url === '/') response.setHeader('content-type', 'text/html').end(PAGE)
-  else if (url.startsWith('/lib/kelvoran-viewer.js')) {
-    response.setHeader('content-type', 'text/javascript').end(readFileSync('dist/viewer/kelvoran-viewer.js'))
-  } else response.writeHead(404).end()
+  if (url === '/') {
+    response.setHeader('content-type', 'text/html').end(PAGE)
+    return
+  }
+  const { pathname } = new URL(url, 'http://host')
+  const folder = Object.keys(FOLDERS).find((start) => pathname.startsWith(start))
+  try {
+    const file = readFileSync(folder ? pathname.replace(folder, FOLDERS[folder]) : '')
+    response.setHeader('content-type', TYPES[extname(pathname)] ?? 'application/octet-stream').end(file)
+  } catch {
+    response.writeHead(404).end()
+  }
 })
 let browser: Browser
 
@@ -30,6 +46,10 @@ afterAll(async () => {
   server.close()
 })
 
+function address(): string {
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}
+
 interface ClassicPage {
   Kelvoran: { Viewing: Record<string, unknown> & { Private: Record<string, unknown> } }
   JOV_RESOURCE_ROOT: string
@@ -37,7 +57,7 @@ interface ClassicPage {
 }
 
 test('a classic page starts the viewer on its own machine, and asks for nothing but texts', async () => {
-  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const site = address()
   const page = await browser.newPage({ locale: 'de-AT' })
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.message))
@@ -78,5 +98,58 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     ]),
   })
   expect(asked).toEqual(['/lib/res/locales/de/allstrings.json?v=v2.5'])
+  expect(errors).toEqual([])
+})
+
+test('a classic page shows a building and drives it by script', async () => {
+  const page = await browser.newPage({ viewport: { width: 375, height: 700 } })
+  const errors: string[] = []
+  page.on('pageerror', (error) => errors.push(error.message))
+  await page.goto(address())
+  await page.evaluate(async () => {
+    const { Viewing } = (globalThis as unknown as ClassicPage).Kelvoran
+    const start = Viewing.Initializer as (options: object, done: () => void) => void
+    await new Promise<void>((resolve) => start({ env: '' }, resolve))
+    const ViewerClass = Viewing.Viewer3D as typeof Viewer3D
+    const viewer = new ViewerClass(document.getElementById('building') as HTMLElement)
+    Object.assign(globalThis, { viewer })
+    if (viewer.start() !== 0) throw new Error('The viewer has not started.')
+    const events = ['geometryLoaded', 'propertyDbLoaded'].map(
+      (type) => new Promise((resolve) => viewer.addEventListener(type, resolve)),
+    )
+    viewer.loadModel('/models/house.vkt')
+    await Promise.all(events)
+  })
+
+  const outcome = await page.evaluate(async () => {
+    const { viewer } = globalThis as unknown as { viewer: Viewer3D }
+    const drawn = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 100))
+      while (!viewer.impl.modelQueue().isDone()) await new Promise(requestAnimationFrame)
+      return viewer.getScreenShotBuffer()
+    }
+    const pictures = [await drawn()]
+    const part = viewer.clientToWorld(180, 300)?.dbId as number
+    viewer.select(part)
+    pictures.push(await drawn())
+    viewer.hide(part)
+    pictures.push(await drawn())
+    viewer.isolate(part)
+    pictures.push(await drawn())
+    viewer.showAll()
+    viewer.explode(0.5)
+    pictures.push(await drawn())
+    const state = viewer.getState()
+    viewer.explode(0)
+    const isRestored = viewer.restoreState(state, undefined, true)
+    const sized = await new Promise((resolve) => viewer.getScreenShot(60, 40, resolve))
+    return { different: new Set(pictures).size, isRestored, scale: viewer.getExplodeScale(), sized }
+  })
+  expect(outcome).toEqual({
+    different: 5,
+    isRestored: true,
+    scale: 0.5,
+    sized: expect.stringMatching(/^blob:/),
+  })
   expect(errors).toEqual([])
 })
