@@ -1,4 +1,5 @@
 import {
+  AmbientLight,
   BoxGeometry,
   BufferGeometry,
   DataTexture,
@@ -20,10 +21,12 @@ import { batchOf } from '../../test/fixtures/packedBoxes'
 import { CONTEXTS, makeRenderer, pixelAt, pixelsOf } from '../../test/fixtures/renderer'
 import { BasicMaterial } from './BasicMaterial'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import { clampToMaxSize } from './gl/textureImages'
 import { DashedLineMaterial, LineMaterial } from './LineMaterial'
 import { PhongMaterial } from './PhongMaterial'
 import { RenderTarget } from './RenderTarget'
 import { ShaderMaterial } from './ShaderMaterial'
+import type { ShaderOutput } from './ShaderRecord'
 
 let renderer: GlimmetWebGLRenderer
 
@@ -46,6 +49,13 @@ function redAndGreen(): DataTexture {
   const texture = new DataTexture(new Uint8Array([...RED, ...GREEN]), 2, 1)
   texture.needsUpdate = true
   return texture
+}
+
+/** Shows a picture as it is. */
+const PICTURE = {
+  vertexShader: 'varying vec2 at; void main() { at = uv; gl_Position = vec4(position, 1.0); }',
+  fragmentShader:
+    'uniform sampler2D picture; varying vec2 at; void main() { OUT_COLOR = texture2D(picture, at); }',
 }
 
 describe.each(CONTEXTS)('%s', (kind) => {
@@ -153,18 +163,48 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect([draw(), draw(48)]).toEqual([GREEN, BLUE])
 
     const copy = new RenderTarget(64, 64)
-    const shader = {
-      uniforms: { picture: { value: target } },
-      vertexShader: 'varying vec2 at; void main() { at = uv; gl_Position = vec4(position, 1.0); }',
-      fragmentShader:
-        'uniform sampler2D picture; varying vec2 at; void main() { OUT_COLOR = texture2D(picture, at); }',
-    }
+    const shader = { ...PICTURE, uniforms: { picture: { value: target } } }
     renderer.render(
       new Scene().add(new Mesh(new PlaneGeometry(2, 2), new ShaderMaterial(shader))),
       camera,
       copy,
     )
     expect(pixelsOf(renderer, copy)).toEqual(pixelsOf(renderer, target))
+    expect(renderer.context.getError()).toBe(0)
+  })
+
+  test('which targets can be drawn at once', () => {
+    renderer = makeRenderer(kind)
+    const make = (holds: ShaderOutput, texels: 'rgb' | 'float') => new RenderTarget(8, 8, { holds, texels })
+    const sets = [
+      [make('color', 'rgb'), make('id', 'rgb')],
+      [make('color', 'rgb'), make('normalDepth', 'float')],
+      [make('color', 'float'), make('normalDepth', 'float')],
+      [make('color', 'float'), make('id', 'rgb')],
+    ]
+    const isNew = kind === 'webgl2'
+    expect(sets.map((targets) => renderer.verifyMRTWorks(targets))).toEqual([true, isNew, isNew, isNew])
+    expect(renderer.verifyTargetWorks(make('normalDepth', 'float'))).toBe(true)
+    expect(renderer.context.getError()).toBe(0)
+  })
+
+  test('small copies of a target, and pictures that are too large', () => {
+    renderer = makeRenderer(kind)
+    const target = new RenderTarget(64, 64, { generateMipmaps: true, isSmooth: true })
+    const map = redAndGreen()
+    renderer.render(
+      new Scene().add(new Mesh(new PlaneGeometry(2, 2), new BasicMaterial({ map }))),
+      camera,
+      target,
+    )
+    const dot = new RenderTarget(1, 1)
+    const whole = new ShaderMaterial({ ...PICTURE, uniforms: { picture: { value: target } } })
+    renderer.render(new Scene().add(new Mesh(new PlaneGeometry(2, 2), whole)), camera, dot)
+    expect(pixelAt(renderer, dot, 0, 0)).toEqual([expect.closeTo(127, -1), expect.closeTo(127, -1), 0, 255])
+
+    const large = Object.assign(document.createElement('canvas'), { width: 300, height: 100 })
+    expect(clampToMaxSize(large, 300)).toBe(large)
+    expect(clampToMaxSize(large, 100)).toMatchObject({ width: 100, height: 33 })
     expect(renderer.context.getError()).toBe(0)
   })
 
@@ -189,4 +229,59 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(litAt(edges, [20, 40], [32, 32])).toEqual([false, true])
     expect(renderer.context.getError()).toBe(0)
   })
+})
+
+test('the canvas: sizes in CSS pixels, its own viewport, its clear colour', () => {
+  renderer = makeRenderer('webgl2')
+  const { context: gl, domElement: canvas } = renderer
+  renderer.setPixelRatio(2)
+  renderer.setSize(32, 16)
+  expect([canvas.width, canvas.height, canvas.style.width]).toEqual([64, 32, '32px'])
+  renderer.setClearColor(0xff8000, 0.5)
+  expect([...gl.getParameter(gl.COLOR_CLEAR_VALUE)]).toEqual([0.5, expect.closeTo(0.25, 2), 0, 0.5])
+
+  renderer.setViewport(0, 0, 16, 16)
+  renderer.clearTarget(new RenderTarget(8, 8))
+  const scene = new Scene().add(new Mesh(new PlaneGeometry(2, 2), new BasicMaterial()))
+  const redAt = (x: number) => {
+    const pixel = new Uint8Array(4)
+    gl.readPixels(x, 10, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
+    return pixel[0]
+  }
+  renderer.render(scene, camera, null, true)
+  expect([redAt(20), redAt(40)]).toEqual([255, expect.closeTo(128, -1)])
+  renderer.setClearColor(0)
+  renderer.render(new Scene(), camera)
+  expect(redAt(20)).toBe(255)
+
+  const errors = vi.spyOn(console, 'error').mockReturnValue()
+  renderer.render(scene, scene as never, null, true)
+  expect([errors.mock.calls.length, redAt(20)]).toEqual([1, 255])
+  expect(gl.getError()).toBe(0)
+})
+
+test('a device without any extension draws the same colours', () => {
+  const box = () => [
+    { matrix: boxAt(0, 0, 0), material: new PhongMaterial({ map: redAndGreen(), mrtIdBuffer: true }) },
+  ]
+  const draw = () => {
+    const target = new RenderTarget(64, 64, { hasDepth: true })
+    renderer.lighting.change({ lights: [new AmbientLight()] })
+    renderer.clearTarget(target)
+    renderer.render(batchOf(box()), camera, target)
+    renderer.render(new Scene().add(new LineSegments(new BoxGeometry(), new LineMaterial())), camera, target)
+    expect(renderer.context.getError()).toBe(0)
+    return pixelsOf(renderer, target)
+  }
+  renderer = makeRenderer('webgl')
+  const expected = draw()
+  renderer.dispose()
+  vi.spyOn(WebGLRenderingContext.prototype, 'getExtension').mockReturnValue(null)
+  renderer = makeRenderer('webgl')
+  expect([
+    renderer.supportsMRT(),
+    renderer.supportsStandardDerivatives(),
+    renderer.getMaxAnisotropy(),
+  ]).toEqual([false, false, 1])
+  expect(draw()).toEqual(expected)
 })

@@ -9,6 +9,7 @@ import {
   Mesh,
   OrthographicCamera,
   PerspectiveCamera,
+  PlaneGeometry,
   Quaternion,
   Scene,
   Vector3,
@@ -18,6 +19,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { boxAt } from '../../test/fixtures/makeModel'
 import { batchOf, type PackedBox, packedCube } from '../../test/fixtures/packedBoxes'
 import { CONTEXTS, makeRenderer, pixelAt, pixelsOf } from '../../test/fixtures/renderer'
+import type { DrawRange } from '../scene/JovBufferGeometry'
 import { BasicMaterial } from './BasicMaterial'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { PhongMaterial } from './PhongMaterial'
@@ -124,6 +126,35 @@ describe.each(CONTEXTS)('%s', (kind) => {
     })
     expect(pictures[0][(64 * SIZE + 64) * 4]).toBeGreaterThan(100)
     expect(pictures[1]).toEqual(pictures[0])
+  })
+
+  test('ranges that use the same indices for other vertices', () => {
+    const squares = new PlaneGeometry(0.5, 0.5)
+    const left = squares.attributes.position.array
+    const geometry = packedCube()
+    geometry.vb = Float32Array.from([
+      ...left.map((x, i) => (i % 3 ? x : x - 0.5)),
+      ...left.map((x, i) => (i % 3 ? x : x + 0.5)),
+    ])
+    geometry.vbstride = 3
+    geometry.attributes = { position: { ...geometry.attributes.position, itemOffset: 0 } }
+    geometry.attributesKeys = ['position']
+    geometry.ib = Uint16Array.from(squares.index?.array ?? [])
+    const litAt = (offsets: DrawRange[]) => {
+      geometry.offsets = offsets
+      clear()
+      renderer.render(
+        batchOf([{ matrix: new Matrix4(), material: new BasicMaterial(), geometry }]),
+        flatCamera(),
+        color,
+      )
+      return [32, 64, 96].map((x) => pixelAt(renderer, color, x, 64)[0] > 0)
+    }
+    const first = { start: 0, count: 6, index: 0 }
+    const second = { start: 0, count: 6, index: 4 }
+    expect(litAt([first, second])).toEqual([true, false, true])
+    expect(litAt([second])).toEqual([false, false, true])
+    expect(litAt([first])).toEqual([true, false, false])
   })
 
   test('cut planes', () => {

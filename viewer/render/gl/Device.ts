@@ -1,3 +1,4 @@
+import { detectWebGL } from '../../foundation/detectWebGL'
 import { isMobileDevice } from '../../shared/device'
 import type { RenderTarget } from '../RenderTarget'
 import type { ShaderOutput } from '../ShaderRecord'
@@ -49,7 +50,7 @@ const BUILT_IN = new Set([
   'OES_vertex_array_object',
 ])
 
-/** Places of outputs that are drawn together. WebGL 1 can't draw normals and depths with the others. */
+/** Places of outputs that are drawn together. WebGL 1 draws normals and depths alone. */
 const SLOTS: Record<ShaderOutput, number> = { color: 0, normalDepth: 1, id: 2 }
 const SLOTS_1: Record<ShaderOutput, number> = { color: 0, normalDepth: 0, id: 1 }
 
@@ -106,6 +107,15 @@ export class Device {
     return (this.isWebGL2 ? SLOTS : SLOTS_1)[output]
   }
 
+  /** Whether it is worth a try to draw into these at once. WebGL 1 refuses different texels. */
+  canCombine(targets: readonly RenderTarget[]): boolean {
+    const slots = new Set(targets.map(({ holds }) => this.slotOf(holds)))
+    return (
+      slots.size === targets.length &&
+      (this.isWebGL2 || new Set(targets.map(({ texels }) => texels)).size === 1)
+    )
+  }
+
   texelsOf({ texels }: RenderTarget): TexelFormat {
     const { gl, isWebGL2 } = this
     if (texels !== 'float') {
@@ -150,9 +160,8 @@ export function createContext(
     const gl = canvas.getContext(kind, attributes)
     if (gl) return gl as WebGL2RenderingContext
   }
-  const isPossible = document.createElement('canvas').getContext('webgl')
   throw new NoContextError(
-    isPossible
+    detectWebGL() > 0
       ? 'Error creating WebGL context with your selected attributes.'
       : 'Error creating WebGL context.',
   )

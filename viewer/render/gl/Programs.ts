@@ -1,5 +1,5 @@
 import type { ShaderRecord } from '../ShaderRecord'
-import type { ViewerMaterial } from '../ViewerMaterial'
+import { ViewerMaterial } from '../ViewerMaterial'
 import type { AttributeLocations } from './AttributeLocations'
 import type { Device } from './Device'
 import { Program } from './Program'
@@ -44,6 +44,7 @@ export class Programs {
   }
 
   private register(material: ViewerMaterial): Map<number, Held> {
+    if (!(material instanceof ViewerMaterial)) throw new Error('The renderer draws only its own materials.')
     const programs = new Map<number, Held>()
     this.held.set(material, programs)
     material.addEventListener('dispose', this.release)

@@ -67,8 +67,8 @@ export class Targets {
 
   /** Whether the device can draw into these at once. */
   works(targets: readonly RenderTarget[]): boolean {
-    const { gl, isWebGL2 } = this.device
-    if (!isWebGL2 && targets.some(({ texels }) => texels !== targets[0].texels)) return false
+    const { gl } = this.device
+    if (!this.device.canCombine(targets)) return false
     const { handle } = this.framebufferOf(targets)
     gl.bindFramebuffer(gl.FRAMEBUFFER, handle)
     const status = gl.checkFramebufferStatus(gl.FRAMEBUFFER)
@@ -121,10 +121,7 @@ export class Targets {
 
   private framebufferOf(targets: readonly RenderTarget[]): Framebuffer {
     const stored = targets.map((target) => this.records.get(target) ?? this.create(target, 0))
-    const known = stored[0].framebuffers.find(
-      ({ members }) =>
-        members.length === targets.length && members.every((member, i) => member === targets[i]),
-    )
+    const known = stored[0].framebuffers.find(({ members }) => isSameList(members, targets))
     if (known) return known
     const made = this.attach(targets, stored)
     for (const { framebuffers } of stored) framebuffers.push(made)

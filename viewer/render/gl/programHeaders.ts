@@ -156,9 +156,13 @@ function modernDialect(outputs: readonly ShaderOutput[], device: Device): string
 ${declared.join('\n')}`
 }
 
+/** Without derivatives every surface looks even: it compiles, and shows no bumps. */
+const NO_DERIVATIVES = ['dFdx', 'dFdy'].map((name) => `#define ${name}(VALUE) ((VALUE) * 0.0)`)
+
 function oldDialect(outputs: readonly ShaderOutput[], device: Device): string {
+  const hasDerivatives = device.has('OES_standard_derivatives')
   const extensions = [
-    device.has('OES_standard_derivatives') && 'GL_OES_standard_derivatives',
+    hasDerivatives && 'GL_OES_standard_derivatives',
     device.has('EXT_shader_texture_lod') && 'GL_EXT_shader_texture_lod',
     outputs.length > 1 && 'GL_EXT_draw_buffers',
   ]
@@ -167,7 +171,7 @@ function oldDialect(outputs: readonly ShaderOutput[], device: Device): string {
     const slot = outputs.length > 1 ? device.slotOf(output) : 0
     return `#define ${NAMES[output]} gl_FragData[${slot}]`
   })
-  return [...enabled, ...named].join('\n')
+  return [...enabled, ...named, ...(hasDerivatives ? [] : NO_DERIVATIVES)].join('\n')
 }
 
 /** `GET_MAP(uv)` and its like read a material's map in the way that the map wants. */
