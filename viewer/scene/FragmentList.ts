@@ -217,7 +217,7 @@ export class FragmentList {
     translation?: Vector3 | null,
   ): void {
     const moved = Boolean(scale || rotation || translation)
-    if (!moved && !this.animation) return
+    if (!(fragId < this.getCount()) || (!moved && !this.animation)) return
     this.animation ??= new AnimationTable(this.getCount())
     if (moved) this.animation.write(fragId, scale, rotation, translation)
     else this.animation.reset(fragId)

@@ -31,8 +31,8 @@ export function isStreamed(byteSize: number, uses: number, { memory, geometries,
 }
 
 /** Whether all of a package fits on the GPU. */
-export function fitsOnGpu(packFileTotalSize: number, primitiveCount: number): boolean {
-  if (!packFileTotalSize) return false
+export function fitsOnGpu(packFileTotalSize: number, primitiveCount: number, meshCount: number): boolean {
+  if (!packFileTotalSize || meshCount >= GPU_OBJECT_LIMIT) return false
   // Primitives count once for every use of a mesh, so the estimate must not run away.
   const saved = Math.min(primitiveCount * SAVED_PER_TRIANGLE, packFileTotalSize / 2)
   return packFileTotalSize - saved <= GPU_MEMORY_LIMIT
@@ -56,7 +56,8 @@ export class GeometryList {
     private readonly data: PackageData,
     private readonly is2d = false,
   ) {
-    this.disableStreaming = fitsOnGpu(data.packFileTotalSize, data.primitiveCount)
+    const meshCount = data.fragments.mesh2frag?.packs.length ?? 0
+    this.disableStreaming = fitsOnGpu(data.packFileTotalSize, data.primitiveCount, meshCount)
   }
 
   getGeometry(id: number): JovBufferGeometry | null {

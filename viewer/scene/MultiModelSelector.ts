@@ -1,9 +1,11 @@
+import type { ViewerEvent } from '../foundation/EventDispatcher'
 import { stderr } from '../foundation/stderr'
 import { Box3 } from '../foundation/three'
 import {
   AGGREGATE_SELECTION_CHANGED_EVENT,
   HIDE_EVENT,
   ISOLATE_EVENT,
+  OBJECT_TREE_CREATED_EVENT,
   SELECTION_CHANGED_EVENT,
 } from '../shared/eventNames'
 import type { SelectionMode } from './flags'
@@ -25,10 +27,13 @@ export class MultiModelSelector {
     const changes = Array.from(this.selectors.values(), (selector) => selector.deselectInvisible())
     if (changes.includes(true)) this.fireSelectionChanged()
   }
+  private readonly onObjectTree = ({ model }: ViewerEvent & { model?: RenderModel }) =>
+    model && this.selectors.get(model)?.onObjectTree()
 
   constructor(private readonly viewer: SceneHost) {
     viewer.api.addEventListener(ISOLATE_EVENT, this.deselectInvisible)
     viewer.api.addEventListener(HIDE_EVENT, this.deselectInvisible)
+    viewer.api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
   }
 
   addModel(model: RenderModel): void {
@@ -104,6 +109,7 @@ export class MultiModelSelector {
   dtor(): void {
     this.viewer.api.removeEventListener(ISOLATE_EVENT, this.deselectInvisible)
     this.viewer.api.removeEventListener(HIDE_EVENT, this.deselectInvisible)
+    this.viewer.api.removeEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
     for (const selector of this.selectors.values()) selector.dtor()
   }
 

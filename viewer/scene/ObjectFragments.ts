@@ -3,21 +3,31 @@
  * object ids every fragment is an object of its own.
  */
 export class ObjectFragments {
-  private readonly byObject = new Map<number, number[]>()
   readonly hasObjects: boolean
+  /** All fragments, those of one object side by side. */
+  private order: Int32Array | undefined
 
   constructor(private readonly fragId2dbId: Int32Array) {
     this.hasObjects = fragId2dbId.some((dbId) => dbId !== 0)
-    if (!this.hasObjects) return
-    fragId2dbId.forEach((dbId, fragId) => {
-      const known = this.byObject.get(dbId)
-      if (known) known.push(fragId)
-      else this.byObject.set(dbId, [fragId])
-    })
   }
 
   forEach(dbId: number, callback: (fragId: number) => void): void {
-    if (this.hasObjects) for (const fragId of this.byObject.get(dbId) ?? []) callback(fragId)
-    else if (dbId >= 0 && dbId < this.fragId2dbId.length) callback(dbId)
+    const { fragId2dbId } = this
+    if (!this.hasObjects) {
+      if (dbId >= 0 && dbId < fragId2dbId.length) callback(dbId)
+      return
+    }
+    this.order ??= Int32Array.from(fragId2dbId.keys()).sort(
+      (a, b) => fragId2dbId[a] - fragId2dbId[b] || a - b,
+    )
+    const { order } = this
+    let first = 0
+    let end = order.length
+    while (first < end) {
+      const middle = (first + end) >> 1
+      if (fragId2dbId[order[middle]] < dbId) first = middle + 1
+      else end = middle
+    }
+    for (let i = first; fragId2dbId[order[i]] === dbId; i++) callback(order[i])
   }
 }

@@ -72,7 +72,7 @@ export class Selector implements ModelSelection {
   getSelectionBounds(): Box3 {
     const bounds = new Box3()
     const frags = this.model.getFragmentList()
-    for (const dbId of this.selected) {
+    for (const dbId of this.getSelection()) {
       this.model.enumObjectFragments(dbId, true, (fragId) => {
         frags.getWorldBounds(fragId, fragmentBox)
         bounds.union(fragmentBox)
@@ -90,8 +90,14 @@ export class Selector implements ModelSelection {
   /** A part that was selected before its geometry had come shows as selected from now on. */
   onFragmentActivated(fragId: number): void {
     if (this.marks.size === 0) return
-    const mark = this.marks.get(this.model.getFragmentList().getDbIds(fragId) ?? fragId)
+    const dbId = this.model.hasObjectIds() ? this.model.getFragmentList().getDbIds(fragId) : fragId
+    const mark = dbId !== undefined && this.marks.get(dbId)
     if (mark) this.viewer.highlightFragment(this.model, fragId, true, mark.isSimple)
+  }
+
+  /** The tree has come, and with it what lies below the selected objects. */
+  onObjectTree(): void {
+    for (const dbId of this.selected) this.markBelow(dbId)
   }
 
   dtor(): void {
@@ -120,6 +126,10 @@ export class Selector implements ModelSelection {
       this.marks.set(dbId, { count: 1, isSimple })
       this.highlight(dbId, true, isSimple)
     }
+    this.markBelow(dbId)
+  }
+
+  private markBelow(dbId: number): void {
     this.getInstanceTree()?.enumNodeChildren(dbId, (child) => this.markObject(child, true))
   }
 

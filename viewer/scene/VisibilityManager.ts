@@ -12,6 +12,15 @@ export class VisibilityManager {
   private readonly isolatedNodes = new Set<TreeNode>()
   /** While nothing is isolated: what is hidden. */
   private readonly hiddenNodes = new Set<TreeNode>()
+  /**
+   * Before there is a tree nobody knows what lies below an object. What each was told last is kept in that order,
+   * and done once more when the tree comes.
+   */
+  private readonly early = {
+    isolated: false,
+    visible: new Map<number, boolean>(),
+    off: new Map<number, boolean>(),
+  }
 
   constructor(
     private readonly viewerImpl: SceneHost,
@@ -93,20 +102,21 @@ export class VisibilityManager {
   }
 
   setNodeOff(node: TreeNode, off: boolean): void {
-    const tree = this.getInstanceTree()
-    const frags = this.model.getFragmentList()
-    tree?.enumNodeChildren(node, (dbId) => tree.setNodeOff(dbId, off), true)
-    this.model.enumObjectFragments(idOf(node), true, (fragId) => frags.setFragOff(fragId, off))
+    this.switchSubtree(idOf(node), off)
     this.viewerImpl.sceneUpdated(true)
   }
 
-  /** The tree has come: what was hidden until now gets its flags there, which changes no picture. */
+  /** The tree has come. */
   onObjectTree(): void {
     const tree = this.getInstanceTree()
-    if (!tree) return
-    if (this.isolatedNodes.size > 0) this.flagSubtree(tree, tree.getRootId(), true)
-    for (const node of this.isolatedNodes) this.flagSubtree(tree, idOf(node), false)
-    for (const node of this.hiddenNodes) this.flagSubtree(tree, idOf(node), true)
+    const { isolated, visible, off } = this.early
+    if (!tree || (!isolated && visible.size === 0 && off.size === 0)) return
+    if (isolated) this.flagSubtree(tree, tree.getRootId(), true)
+    for (const [dbId, value] of visible) this.showSubtree(dbId, value)
+    for (const [dbId, value] of off) this.switchSubtree(dbId, value)
+    visible.clear()
+    off.clear()
+    this.viewerImpl.sceneUpdated(true)
   }
 
   private setVisibility(node: TreeNode | TreeNode[], visible: boolean): void {
@@ -118,16 +128,31 @@ export class VisibilityManager {
   }
 
   private changeVisibility(node: TreeNode, visible: boolean): void {
-    const tree = this.getInstanceTree()
-    if (tree) this.flagSubtree(tree, idOf(node), !visible)
-    this.model.enumObjectFragments(idOf(node), true, (fragId) => this.model.setVisibility(fragId, visible))
+    this.showSubtree(idOf(node), visible)
     this.updateNodeVisibilityTracking(node, visible)
+  }
+
+  private showSubtree(dbId: number, visible: boolean): void {
+    const tree = this.getInstanceTree()
+    if (tree) this.flagSubtree(tree, dbId, !visible)
+    else remember(this.early.visible, dbId, visible)
+    this.model.enumObjectFragments(dbId, true, (fragId) => this.model.setVisibility(fragId, visible))
+  }
+
+  private switchSubtree(dbId: number, off: boolean): void {
+    const tree = this.getInstanceTree()
+    if (tree) tree.enumNodeChildren(dbId, (node) => tree.setNodeOff(node, off), true)
+    else remember(this.early.off, dbId, off)
+    const frags = this.model.getFragmentList()
+    this.model.enumObjectFragments(dbId, true, (fragId) => frags.setFragOff(fragId, off))
   }
 
   /** Every fragment, also one that belongs to no object. */
   private setAllVisible(visible: boolean): void {
     const tree = this.getInstanceTree()
     if (tree) this.flagSubtree(tree, tree.getRootId(), !visible)
+    this.early.isolated = !tree && !visible
+    this.early.visible.clear()
     this.model.setAllVisibility(visible)
   }
 
@@ -138,4 +163,10 @@ export class VisibilityManager {
   private fire(type: string, nodeIdArray: TreeNode[]): void {
     this.viewerImpl.api.fireEvent({ type, nodeIdArray, model: this.model })
   }
+}
+
+/** The latest comes last. */
+function remember(told: Map<number, boolean>, dbId: number, value: boolean): void {
+  told.delete(dbId)
+  told.set(dbId, value)
 }

@@ -26,25 +26,32 @@ const pick = <T>(list: T[]): T => list[Math.floor(Math.random() * list.length)]
 test.each(Object.entries(TREES))('random calls during a load end as after it: %s', (_, groups) => {
   for (let round = 0; round < 150; round++) {
     const made = makeModel(PARTS)
+    const loading = new RecordingScene()
+    const giveTree = () => {
+      made.giveTree(groups)
+      loading.api.fireEvent({ type: OBJECT_TREE_CREATED_EVENT, model: made.model })
+    }
     const arrivals = [
       ...PARTS.map((_, fragId) => () => made.giveGeometry(fragId)),
       () => made.giveBvh(),
+      giveTree,
     ].sort(() => Math.random() - 0.5)
     const sides = [makeWholeModel(PARTS, groups), made.model].map((model) => {
-      const host = new RecordingScene()
+      const host = model === made.model ? loading : new RecordingScene()
       const selector = new MultiModelSelector(host)
       const visibility = new MultiModelVisibilityManager(host)
       selector.addModel(model)
       visibility.addModel(model)
       return { model, host, selector, visibility }
     })
-    made.giveTree(groups)
     const visible = new Set(PARTS.keys())
     const off = new Set<number>()
     for (let step = 0; step < 25; step++) {
       const dbId = pick([1, 2, 3, 11, 12, 25, 40, 41])
       const value = Math.random() < 0.5
-      const action = pick(['hide', 'show', 'isolate', 'all', 'off', 'select', 'arrive', 'arrive', 'arrive'])
+      // Without a tree nothing counts as hidden, so that hidden objects stay selected.
+      const select = made.model.isObjectTreeCreated() ? 'select' : 'hide'
+      const action = pick(['hide', 'show', 'isolate', 'all', 'off', select, 'arrive', 'arrive', 'arrive'])
       for (const { visibility, selector } of sides) {
         if (action === 'hide') visibility.hide(dbId)
         if (action === 'show') visibility.show([dbId])
@@ -76,22 +83,47 @@ test.each(Object.entries(TREES))('random calls during a load end as after it: %s
       expect(host.highlighted).toEqual(selected)
     }
     expect(sides[0].selector.getSelection()).toEqual(sides[1].selector.getSelection())
+    const [whole, late] = sides.map(({ model }) => model.getData().instanceTree?.nodeAccess.nodes)
+    expect(late).toEqual(whole)
   }
 })
 
-test('what was hidden before the tree came is hidden in the tree', () => {
+test('what was hidden or selected before the tree came is so in the tree', () => {
   const made = makeModel(PARTS)
+  PARTS.forEach((_, fragId) => {
+    made.giveGeometry(fragId)
+  })
   const host = new RecordingScene()
   const visibility = new MultiModelVisibilityManager(host)
+  const selector = new MultiModelSelector(host)
   visibility.addModel(made.model)
+  selector.addModel(made.model)
   visibility.hide([3, 12])
   visibility.toggleVisibility(5)
+  selector.setSelection([41, 15])
+  expect(host.highlighted).toEqual(new Set([14]))
   made.giveTree(TREES['one root'])
   host.api.fireEvent({ type: OBJECT_TREE_CREATED_EVENT, model: made.model })
   const tree = made.model.getData().instanceTree
   expect([3, 5, 12, 40].map((dbId) => tree?.isNodeHidden(dbId))).toEqual([true, false, true, false])
   visibility.toggleVisibility(3)
   expect(made.model.isFragVisible(2)).toBe(true)
+  expect(host.highlighted).toEqual(new Set(below(41)))
+  selector.toggleSelection(41)
+  expect(host.highlighted).toEqual(new Set([14]))
+})
+
+test('in a package without object ids every fragment is an object', () => {
+  const made = makeModel(PARTS.map((part) => ({ ...part, dbId: 0 })))
+  const host = new RecordingScene()
+  const selector = new MultiModelSelector(host)
+  selector.addModel(made.model)
+  selector.setSelection([0, 3, 4])
+  for (const fragId of [2, 3]) made.giveGeometry(fragId)
+  expect(host.highlighted).toEqual(new Set([3]))
+  // Object 0 is never listed, nor does it count into the box.
+  expect(selector.getSelection()).toEqual([3, 4])
+  expect(selector.getSelectionBounds().min.x).toBeCloseTo(2.75)
 })
 
 describe('events', () => {
