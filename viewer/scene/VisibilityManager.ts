@@ -114,6 +114,7 @@ export class VisibilityManager {
     if (isolated) this.flagSubtree(tree, tree.getRootId(), true)
     for (const [dbId, value] of visible) this.showSubtree(dbId, value)
     for (const [dbId, value] of off) this.switchSubtree(dbId, value)
+    this.early.isolated = false
     visible.clear()
     off.clear()
     this.viewerImpl.sceneUpdated(true)
