@@ -11,11 +11,16 @@ import type { RenderTarget } from '../RenderTarget'
 import { ShaderMaterial } from '../ShaderMaterial'
 import type { ShaderRecord, UniformSet } from '../ShaderRecord'
 
-/** One triangle that covers the screen: its visible part has texture coordinates from 0 to 1. */
-const triangle = new BufferGeometry()
-  .setAttribute('position', new BufferAttribute(new Float32Array([-1, -1, 0, 3, -1, 0, -1, 3, 0]), 3))
-  .setAttribute('normal', new BufferAttribute(new Float32Array([0, 0, 1, 0, 0, 1, 0, 0, 1]), 3))
-  .setAttribute('uv', new BufferAttribute(new Float32Array([0, 0, 2, 0, 0, 2]), 2))
+/**
+ * One triangle that covers the screen: its visible part has texture coordinates from 0 to 1. Each pass has its own,
+ * since a geometry knows every renderer that has drawn it.
+ */
+function screenTriangle(): BufferGeometry {
+  return new BufferGeometry()
+    .setAttribute('position', new BufferAttribute(new Float32Array([-1, -1, 0, 3, -1, 0, -1, 3, 0]), 3))
+    .setAttribute('normal', new BufferAttribute(new Float32Array([0, 0, 1, 0, 0, 1, 0, 0, 1]), 3))
+    .setAttribute('uv', new BufferAttribute(new Float32Array([0, 0, 2, 0, 0, 2]), 2))
+}
 
 /** Draws a shader over a whole target or the whole screen. */
 export class JovShaderPass<Uniforms extends UniformSet = UniformSet> {
@@ -37,7 +42,7 @@ export class JovShaderPass<Uniforms extends UniformSet = UniformSet> {
   ) {
     this.material = new ShaderMaterial(shader, { blending: NoBlending, depthTest: false, depthWrite: false })
     this.uniforms = this.material.uniforms
-    this.quad = new Mesh(triangle, this.material)
+    this.quad = new Mesh(screenTriangle(), this.material)
     this.quad.frustumCulled = false
     this.scene.add(this.quad)
   }
@@ -54,8 +59,9 @@ export class JovShaderPass<Uniforms extends UniformSet = UniformSet> {
     renderer.render(this.scene, this.camera, target, target !== undefined && this.clear)
   }
 
-  /** Frees the program; the owner frees the targets. */
+  /** Frees program and geometry; the owner frees the targets. */
   dispose(): void {
     this.material.dispose()
+    this.quad.geometry.dispose()
   }
 }

@@ -1,0 +1,135 @@
+import { beforeEach, test, vi } from 'vitest'
+import { cdp } from 'vitest/browser'
+import { figure } from '../../test/figure'
+import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { recordingHost } from '../loading/recordingHost'
+import { VktLoader } from '../loading/VktLoader'
+import type { Viewer3D } from './Viewer3D'
+
+const TOWER = '/data/models/tower.vkt'
+
+const page = globalThis as unknown as {
+  gc(how: object): Promise<void>
+  performance: { memory: { usedJSHeapSize: number } }
+}
+
+beforeEach(() => localStorage.clear())
+
+/** Milliseconds until the packs are read by the same workers, with nobody who draws. */
+async function timeOfReading(): Promise<number> {
+  const host = recordingHost()
+  const start = performance.now()
+  await new Promise<void>((resolve) => {
+    host.onLoadComplete = () => resolve()
+    new VktLoader(host).loadFile(TOWER)
+  })
+  return performance.now() - start
+}
+
+/** The middle of the canvas shows a part of the model. */
+function showsModel({ impl }: Viewer3D): boolean {
+  return [-0.2, 0, 0.2].some((y) => impl.renderer().idAtPixel(0, y) > 0)
+}
+
+test('the tower on a phone', async () => {
+  await timeOfReading()
+  const reading = await timeOfReading()
+  const viewer = openViewer()
+  const start = performance.now()
+  const whenPosted = heard(viewer, 'vktLoaded').then(() => performance.now() - start)
+  const whenComplete = heard(viewer, 'geometryLoaded').then(() => performance.now() - start)
+  viewer.load(TOWER)
+  const posted = await whenPosted
+  while (!showsModel(viewer)) await new Promise(requestAnimationFrame)
+  const first = performance.now() - start
+  const { geomids } = viewer.model!.getFragmentList()
+  const share = geomids.reduce((count, id) => count + Number(id > 0), 0) / geomids.length
+  figure('first picture ÷ the package in the page', first / posted)
+  figure('share of parts that are there by then', share)
+  figure('complete ÷ the same packs with nobody drawing', (await whenComplete) / reading)
+
+  await settled(viewer)
+  const queue = viewer.impl.modelQueue()
+  const render = queue.renderSome.bind(queue)
+  const [frames, late] = [{ count: 0 }, { count: 0 }]
+  vi.spyOn(queue, 'renderSome').mockImplementation((draw, budget) => {
+    let batch = 0
+    const began = performance.now()
+    const left = render((scene) => {
+      const before = performance.now()
+      draw(scene)
+      batch = Math.max(batch, performance.now() - before)
+    }, budget)
+    frames.count++
+    if (performance.now() - began > budget + batch) late.count++
+    return left
+  })
+  const camera = viewer.getCamera()
+  for (let i = 0; i < 200; i++) {
+    const arm = camera.position.clone().sub(camera.target).applyAxisAngle(camera.worldup, 0.03)
+    viewer.navigation.setPosition(arm.add(camera.target))
+    viewer.impl.syncCamera()
+    await new Promise(requestAnimationFrame)
+  }
+  figure('orbiting: share of frames within their budget and one part more', 1 - late.count / frames.count)
+  figure('orbiting: frames per second', viewer.impl.fps())
+  viewer.finish()
+})
+
+test('what ten loads leave over', async () => {
+  const workers = countWorkers()
+  await cdp().send('Performance.enable', {})
+  const listeners = async () => {
+    await page.gc({ type: 'major', execution: 'async' })
+    const { metrics } = await cdp().send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'JSEventListeners')?.value ?? Number.NaN
+  }
+
+  /** Answers the canvas for as long as somebody holds it. */
+  const useViewer = async () => {
+    const viewer = openViewer()
+    const cycle = async () => {
+      await loadSample(viewer, 'house')
+      await settled(viewer)
+      viewer.tearDown()
+      await settled(viewer)
+      const { programs, textures, geometries } = viewer.impl.glrenderer().info.memory
+      const gpu = programs + textures + geometries
+      const heard = await listeners()
+      return { gpu, workers: workers(), heard, heap: page.performance.memory.usedJSHeapSize }
+    }
+    const first = await cycle()
+    for (let i = 0; i < 8; i++) await cycle()
+    const tenth = await cycle()
+    figure('GPU objects after ten loads less those after one', tenth.gpu - first.gpu, 0)
+    figure('workers', tenth.workers - first.workers, 0)
+    figure('listeners', tenth.heard - first.heard, 0)
+    figure('memory after ten loads ÷ after one', tenth.heap / first.heap, 1.1)
+    const canvas = new WeakRef(viewer.canvas)
+    viewer.finish()
+    return canvas
+  }
+
+  const before = await listeners()
+  const canvas = await useViewer()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  figure('listeners after the end less those before the start', (await listeners()) - before, 0)
+  figure('workers after the end', workers(), 0)
+  figure('canvases held after the end', Number(canvas.deref() !== undefined), 0)
+})
+
+function countWorkers(): () => number {
+  const running = new Set<Worker>()
+  const { Worker: RealWorker } = globalThis
+  globalThis.Worker = class extends RealWorker {
+    constructor(...given: ConstructorParameters<typeof RealWorker>) {
+      super(...given)
+      running.add(this)
+    }
+    override terminate(): void {
+      running.delete(this)
+      super.terminate()
+    }
+  }
+  return () => running.size
+}
