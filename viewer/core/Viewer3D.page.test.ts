@@ -1,8 +1,8 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { Vector4 } from '../foundation/three'
 import { ErrorCodes } from '../shared/errorCodes'
-import type { Viewer3D } from './Viewer3D'
+import { Viewer3D } from './Viewer3D'
 
 let viewer: Viewer3D
 
@@ -153,4 +153,43 @@ test.each([
 ])('%s fails with %i', async (url, code) => {
   const failure = new Promise((resolve) => viewer.load(url, undefined, undefined, resolve))
   expect(await failure).toBe(code)
+})
+
+test('the picture comes back after the GPU has forgotten everything', async () => {
+  await loadSample(viewer, 'house')
+  await settled(viewer)
+  const { canvas, impl } = viewer
+  const centre = () => impl.renderer().idAtPixel(0, 0)
+  const before = centre()
+  expect(before).toBeGreaterThan(0)
+  const gpu = impl.glrenderer().context.getExtension('WEBGL_lose_context')
+  const told = (type: string) =>
+    new Promise((resolve) => canvas.addEventListener(type, resolve, { once: true }))
+  const lost = told('webglcontextlost')
+  gpu?.loseContext()
+  await lost
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  const restored = told('webglcontextrestored')
+  gpu?.restoreContext()
+  await restored
+  await settled(viewer)
+  expect(centre()).toBe(before)
+})
+
+test('without a GPU context the viewer tells so, and starts when there is one', () => {
+  viewer.finish()
+  const { getContext } = HTMLCanvasElement.prototype
+  // The probe finds a context; the viewer's own canvas gets none.
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (
+    this: HTMLCanvasElement,
+    ...given
+  ) {
+    return this.isConnected ? null : (getContext.apply(this, given) as never)
+  })
+  const page = document.createElement('div')
+  document.body.append(page)
+  viewer = new Viewer3D(page)
+  expect(viewer.start()).toBe(ErrorCodes.BROWSER_WEBGL_DISABLED)
+  vi.restoreAllMocks()
+  expect(viewer.start()).toBe(0)
 })
