@@ -43,6 +43,16 @@ function engineWithModel() {
 test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][]]>([
   ['nothing to do', () => {}, [[]]],
   [
+    'settings as they are',
+    ({ engine }) => {
+      engine.toggleGhosting(true)
+      engine.toggleProgressive(true)
+      engine.hideLines(false)
+      engine.setCutPlanes(null)
+    },
+    [[]],
+  ],
+  [
     'camera moved',
     ({ engine }) => engine.syncCamera(),
     [['beginScene', 'parts', 'renderOverlays', 'composeFinalFrame'], []],

@@ -47,6 +47,20 @@ export interface ReflectionStep {
   startsGhosts: boolean
 }
 
+interface Style {
+  color?: Color
+  alpha?: number
+}
+
+/** Answers whether something in it is new. */
+function changeStyle(current: Style, { color, alpha }: Style): boolean {
+  const isNewColor = color !== undefined && !current.color?.equals(color)
+  const isNewAlpha = alpha !== undefined && alpha !== current.alpha
+  if (isNewColor) current.color = color.clone()
+  if (isNewAlpha) current.alpha = alpha
+  return isNewColor || isNewAlpha
+}
+
 const NOTHING: ReflectionStep = { presents: false, startsGhosts: false }
 
 /** The shadow and the mirror image of the model on the ground. Both are drawn little by little. */
@@ -59,6 +73,8 @@ export class GroundEffects {
   private shadowRendered = false
   private reflectionRendered = false
   private reflectionFinished = false
+  private readonly shadowStyle: Style = {}
+  private reflectionStyle: Style = {}
   private readonly shadowDrawing = new SpreadDrawing(10, 10)
   private readonly reflectionDrawing = new SpreadDrawing(20, 1)
 
@@ -163,16 +179,16 @@ export class GroundEffects {
     return true
   }
 
-  /** Values for an effect that is off are dropped. */
-  setShadowStyle(style: { color?: Color; alpha?: number }): boolean {
-    if (!this.isShadowOn) return false
+  /** Values for an effect that is off are dropped. Answers whether the picture changes. */
+  setShadowStyle(style: Style): boolean {
+    if (!this.isShadowOn || !changeStyle(this.shadowStyle, style)) return false
     if (style.color) this.shadow.setColor(style.color)
     if (style.alpha !== undefined) this.shadow.setAlpha(style.alpha)
     return true
   }
 
-  setReflectionStyle(style: { color?: Color; alpha?: number }): boolean {
-    if (!this.reflection) return false
+  setReflectionStyle(style: Style): boolean {
+    if (!this.reflection || !changeStyle(this.reflectionStyle, style)) return false
     if (style.color) this.reflection.setColor(style.color)
     if (style.alpha !== undefined) this.reflection.setAlpha(style.alpha)
     return true
@@ -221,6 +237,7 @@ export class GroundEffects {
     this.reflection.toggleEnvMapBackground(engine.isEnvMapBackground())
     this.reflection.setEnvRotation(engine.renderer().getEnvRotation())
     this.reflectionFinished = false
+    this.reflectionStyle = {}
     this.place()
   }
 

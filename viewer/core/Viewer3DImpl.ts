@@ -132,6 +132,8 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   private lightPreset = -1
   private explodeScale = 0
   private envMapBackground = false
+  /** The last six numbers. */
+  private clearColors = ''
   private readonly up = new Vector3(0, 1, 0)
 
   constructor(
@@ -488,6 +490,9 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   /** 0 to 255 each: above and below. */
   setClearColors(r: number, g: number, b: number, r2: number, g2: number, b2: number): void {
+    const colors = [r, g, b, r2, g2, b2].join()
+    const isChange = colors !== this.clearColors
+    this.clearColors = colors
     this.clearColorTop.set(r, g, b).divideScalar(255)
     this.clearColorBottom.set(r2, g2, b2).divideScalar(255)
     const { reflectionCube } = this.materials
@@ -496,17 +501,17 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     }
     this.context.setClearColors(this.clearColorTop, this.clearColorBottom)
     this.ground?.follow((reflection) => reflection.setClearColors(this.clearColorTop, this.clearColorBottom))
-    this.changeOption()
+    this.tellOption(isChange)
   }
 
   toggleProgressive(on: boolean): void {
+    this.invalidate(on !== this.progressiveRender)
     this.progressiveRender = on
-    this.invalidate(true)
   }
 
   toggleGhosting(on: boolean): void {
+    this.invalidate(on !== this.showGhosting)
     this.showGhosting = on
-    this.invalidate(true)
   }
 
   toggleOverlaysWhileMoving(on: boolean): void {
@@ -518,20 +523,29 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   togglePostProcess(useSAO: boolean, useFXAA: boolean): void {
-    this.context.initPostPipeline(useSAO, useFXAA)
-    this.changeOption()
+    this.changePasses(() => this.context.initPostPipeline(useSAO, useFXAA))
   }
 
   toggleCelShading(on: boolean): void {
-    this.context.toggleCelShading(on)
-    this.changeOption()
+    this.changePasses(() => this.context.toggleCelShading(on))
+  }
+
+  private changePasses(change: () => void): void {
+    const passes = () => {
+      const { sao, antialias, toonShaded } = this.context.settings
+      return [sao, antialias, toonShaded].join()
+    }
+    const before = passes()
+    change()
+    this.tellOption(passes() !== before)
   }
 
   toggleEnvMapBackground(on: boolean): void {
+    const isChange = on !== this.envMapBackground
     this.envMapBackground = on
     this.context.toggleEnvMapBackground(on)
     this.ground.follow((reflection) => reflection.toggleEnvMapBackground(on))
-    this.invalidate(true, true)
+    this.invalidate(isChange, isChange)
   }
 
   isEnvMapBackground(): boolean {
@@ -546,7 +560,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     if (method === this.context.getToneMapMethod()) return
     this.context.setTonemapMethod(method)
     this.materials.setTonemapMethod(method)
-    this.changeOption()
+    this.tellOption(true)
   }
 
   /** log2 */
@@ -554,7 +568,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     if (bias === this.context.getExposureBias()) return
     this.context.setTonemapExposureBias(bias)
     this.materials.setTonemapExposureBias(bias)
-    this.changeOption()
+    this.tellOption(true)
   }
 
   setGhostingBrightness(darkerFade: boolean): void {
@@ -562,16 +576,15 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   setSelectionColor(color: Color): void {
+    this.invalidate(false, false, !color.equals(this.selectionMaterialBase.color))
     this.selectionMaterialBase.color.copy(color)
     this.selectionMaterialTop.color.copy(color)
-    this.invalidate(false, false, true)
   }
 
   /** False while there is no model. */
   hideLines(hide: boolean): boolean {
     if (this.queue.isEmpty()) return false
-    this.queue.hideLines(hide)
-    this.sceneUpdated(true)
+    if (this.queue.hideLines(hide)) this.sceneUpdated(true)
     return true
   }
 
@@ -580,13 +593,19 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   setCutPlanes(planes?: Vector4[] | null): void {
+    const numbers = () =>
+      this.materials
+        .getCutPlanes()
+        .flatMap((plane) => plane.toArray())
+        .join()
+    const before = numbers()
     this.materials.setCutPlanes(planes)
-    this.sceneUpdated(false)
+    if (numbers() !== before) this.sceneUpdated(false)
     this.fire(CUTPLANES_CHANGE_EVENT)
   }
 
   toggleGroundShadow(on: boolean): void {
-    if (this.ground.toggleShadow(on)) this.changeOption()
+    if (this.ground.toggleShadow(on)) this.tellOption(true)
   }
 
   setGroundShadowColor(color: Color): void {
@@ -598,7 +617,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   toggleGroundReflection(on: boolean): void {
-    if (this.ground.toggleReflection(on)) this.changeOption()
+    if (this.ground.toggleReflection(on)) this.tellOption(true)
   }
 
   setGroundReflectionColor(color: Color): void {
@@ -697,8 +716,9 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return getScreenShotBuffer(this, width, height, callback)
   }
 
-  private changeOption(): void {
-    this.invalidate(true)
+  /** Listeners hear of every call. A picture that is still right is not drawn again, or one of them might ask for ever. */
+  private tellOption(isChange: boolean): void {
+    this.invalidate(isChange)
     this.fireRenderOptionChanged()
   }
 

@@ -109,12 +109,14 @@ export class FragmentList {
     this.flagsVersion++
   }
 
-  hideLines(hide: boolean): void {
-    const { vizflags } = this
+  /** Answers whether that is a change. */
+  hideLines(hide: boolean): boolean {
+    const { vizflags, flagsVersion } = this
     for (let i = 0; i < vizflags.length; i++) {
       if ((vizflags[i] & MESH_ISLINE) !== 0) this.setFlagFragment(i, MESH_HIDE, hide)
     }
     this.allVisibleDirty = true
+    return this.flagsVersion !== flagsVersion
   }
 
   setVisibility(fragId: number, value: boolean): void {

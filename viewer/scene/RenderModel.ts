@@ -172,8 +172,8 @@ export class RenderModel extends Model<PackageData> {
     this.visibleBoundsDirty = true
   }
 
-  hideLines(hide: boolean): void {
-    this.frags.hideLines(hide)
+  hideLines(hide: boolean): boolean {
+    return this.frags.hideLines(hide)
   }
 
   isFragVisible(fragId: number): boolean {

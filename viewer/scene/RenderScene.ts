@@ -116,8 +116,9 @@ export class RenderScene {
     for (const model of this.models) model.setAllVisibility(value)
   }
 
-  hideLines(hide: boolean): void {
-    for (const model of this.models) model.hideLines(hide)
+  /** Answers whether that is a change. */
+  hideLines(hide: boolean): boolean {
+    return this.models.map((model) => model.hideLines(hide)).includes(true)
   }
 
   hasHighlighted(): boolean {
