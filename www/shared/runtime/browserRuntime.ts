@@ -1,6 +1,6 @@
 import { version } from '../../manifest.json'
 import { showAlert } from '../dialogs'
-import { launchPage, pageAddress } from '../pages'
+import { goBack, launchPage, pageAddress } from '../pages'
 import { compress } from './compress'
 import { deviceId } from './deviceId'
 import type { HttpReply, Runtime, SharedItem } from './phone'
@@ -23,6 +23,7 @@ export function browserRuntime(): Runtime {
     openView: (page, extras) => {
       location.href = pageAddress(page, extras)
     },
+    closeView: () => goBack('step'),
     onBackKey: (run) => {
       runBackKey = run
     },

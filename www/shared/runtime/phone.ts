@@ -10,6 +10,8 @@ export interface Runtime {
   extras: ReadonlyMap<string, string>
   /** Opens a page, named as in `view/login`, in a view of its own. */
   openView(page: string, extras: Record<string, string>): void
+  /** Ends this view; the one that opened it comes back. */
+  closeView(): void
   /** A later call replaces the earlier one. */
   onBackKey(run: () => void): void
   exit(): void

@@ -1,0 +1,26 @@
+import type { ModelRecord, ReplyOf } from '../actions'
+import { showToast } from '../dialogs'
+import { runtime } from '../runtime/runtime'
+import { myMessage } from '../session'
+import { serverUlr } from '../settings'
+import { setUrlArgs } from './setUrlArgs'
+
+/** Milliseconds: the server looks through the packages of a whole project. */
+const TIME_OUT = 15_000
+
+/** The project's models. Answers nothing after a failure, which the user has been told of by then. */
+export async function getModelList(): Promise<ModelRecord[] | undefined> {
+  const { phone, projectNo } = myMessage
+  try {
+    if (!phone || !projectNo) throw new Error('Nobody is signed in to a project.')
+    const address = setUrlArgs(`${serverUlr}/model?action=getModelList`, 'mobile', phone)
+    const { status, text } = await runtime.get(setUrlArgs(address, 'projectno', projectNo), TIME_OUT)
+    if (status !== 200) throw new Error(`The server answered ${status}.`)
+    const { success, message, modelList = [] }: ReplyOf<'getModelList'> = JSON.parse(text)
+    if (success) return modelList
+    if (success === false) showToast(message ?? '')
+  } catch {
+    showToast('获取模型列表失败,请重试')
+  }
+  return undefined
+}
