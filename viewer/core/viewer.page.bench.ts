@@ -2,7 +2,7 @@ import { beforeEach, test, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { figure } from '../../test/figure'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
-import { recordingHost } from '../loading/recordingHost'
+import { recordingHost } from '../../test/fixtures/recordingHost'
 import { VktLoader } from '../loading/VktLoader'
 import type { Viewer3D } from './Viewer3D'
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { ScriptedWorker, useScriptedWorkers } from '../../test/fixtures/scriptedWorkers'
 import type { FetchSettings, LoadGeometryRequest, MeshMessage, WorkerReply } from '../shared/protocol'
 import { NUM_WORKER_THREADS, PackPool, type PackPoolOwner } from './PackPool'
-import { ScriptedWorker, useScriptedWorkers } from './scriptedWorkers'
 
 beforeEach(useScriptedWorkers)
 

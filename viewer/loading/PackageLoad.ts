@@ -120,6 +120,7 @@ export class PackageLoad {
       this.failPackage(ErrorCodes.BAD_DATA, String(thrown))
       return
     }
+    if (this.isReleased) return
     const { model } = this
     if (bvh) this.installBvh(bvh)
     order.onSuccess?.(model)
@@ -255,6 +256,7 @@ export class PackageLoad {
     handOverAssets()
     this.isRunning = false
     this.buildMissingBvh()
+    if (this.isReleased) return
     host.onLoadComplete(model)
     if (!error || this.isReleased) return
     console.warn(`Some geometry is missing: ${error.msg}`)

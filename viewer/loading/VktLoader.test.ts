@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MemoryWorkers } from '../../test/fixtures/memoryWorkers'
+import { recordingHost } from '../../test/fixtures/recordingHost'
 import { box, tinyPackage } from '../../test/fixtures/tinyPackage'
 import type { RenderModel } from '../scene/RenderModel'
-import { recordingHost } from './recordingHost'
 import { VktLoader } from './VktLoader'
 
 const FOLDER = 'https://site.example/models/'
@@ -97,6 +97,22 @@ test('released after any message, a load is never heard again', async () => {
     const heard = host.heard.length
     await workers.deliverAll()
     expect([workers.alive, host.heard.slice(heard)]).toEqual([0, []])
+  }
+})
+
+test('released by whoever hears of a step, a load says nothing more', async () => {
+  const complete = startLoad()
+  await complete.workers.deliverAll()
+  for (let count = 1; count <= complete.host.heard.length; count++) {
+    const { workers, host, loader } = startLoad()
+    const { heard } = host
+    heard.push = (step) => {
+      heard[heard.length] = step
+      if (heard.length === count) loader.dtor()
+      return heard.length
+    }
+    await workers.deliverAll()
+    expect([workers.alive, heard.length], heard.at(-1)).toEqual([0, count])
   }
 })
 

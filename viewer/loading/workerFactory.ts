@@ -33,29 +33,37 @@ export function createWorker(): Worker {
 
 /**
  * A worker whose reports of fetched files go to the asset list and never to `onReply`. `onCrash` hears of a
- * worker that can't start or breaks down.
+ * worker that can't start or breaks down, never before this call has returned.
  */
 export function createWorkerWithIntercept(
   onReply: (reply: WorkerReply) => void,
   onCrash: (message: string) => void,
 ): ViewerWorker {
-  const worker = createWorker()
-  worker.onmessage = ({ data }: MessageEvent<WorkerReply>) => {
-    if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
-    else onReply(data)
-  }
-  worker.onerror = (event) => {
-    event.preventDefault()
-    onCrash(event.message ?? '')
-  }
+  let worker: Worker | undefined
   let isEnded = false
+  try {
+    worker = createWorker()
+    worker.onmessage = ({ data }: MessageEvent<WorkerReply>) => {
+      if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
+      else onReply(data)
+    }
+    worker.onerror = (event) => {
+      event.preventDefault()
+      onCrash(event.message ?? '')
+    }
+  } catch (thrown) {
+    queueMicrotask(() => {
+      if (!isEnded) onCrash(String(thrown))
+    })
+  }
   return {
     get isEnded() {
       return isEnded
     },
-    doOperation: (request, moved = []) => worker.postMessage(request, moved),
+    doOperation: (request, moved = []) => worker?.postMessage(request, moved),
     terminate() {
       isEnded = true
+      if (!worker) return
       worker.onmessage = worker.onerror = null
       worker.terminate()
     },

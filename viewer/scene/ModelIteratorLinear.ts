@@ -30,7 +30,7 @@ export class ModelIteratorLinear {
   ) {
     const count = frags.getCount()
     this.batchSize = fragmentsPerBatch(is2d, isMobileDevice())
-    this.order = [Int32Array.from({ length: count }, (_, fragId) => fragId)]
+    this.order = [inOrder(count)]
     while (this.batches.length * this.batchSize < count) {
       const batch = this.addBatch()
       batch.lastItem = Math.min(batch.start + this.batchSize, count)
@@ -38,13 +38,8 @@ export class ModelIteratorLinear {
   }
 
   addFragment(fragId: number): void {
-    const [order] = this.order
-    if (order.length <= fragId) {
-      const longer = new Int32Array(Math.max(order.length * 2, fragId + 1))
-      longer.set(order)
-      this.order[0] = longer
-    }
-    this.order[0][fragId] = fragId
+    const { length } = this.order[0]
+    if (length <= fragId) this.order[0] = inOrder(Math.max(length * 2, fragId + 1))
     const index = Math.floor(fragId / this.batchSize)
     while (this.batches.length <= index) this.addBatch()
     this.batches[index].onFragmentAdded(fragId)
@@ -95,4 +90,9 @@ export class ModelIteratorLinear {
     this.batches.push(batch)
     return batch
   }
+}
+
+/** The ids from 0 up. */
+function inOrder(length: number): Int32Array {
+  return new Int32Array(length).map((_, fragId) => fragId)
 }

@@ -47,6 +47,8 @@ export class RenderScene {
     if (index < 0) return false
     this.models.splice(index, 1)
     this.candidates.splice(index, 1)
+    // It may be the model's, and would keep all of it in memory.
+    this.lastBatch = null
     return true
   }
 

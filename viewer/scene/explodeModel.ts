@@ -34,10 +34,11 @@ function explodeTree(model: RenderModel, tree: InstanceTree, scale: number): voi
 /** Every fragment by itself, away from the middle of the model. */
 function explodeFragments(model: RenderModel, scale: number): void {
   const frags = model.getFragmentList()
-  const { boxes, length } = model.getData().fragments
+  const { boxes } = frags
+  const count = frags.getCount()
   const middle = model.getVisibleBounds(true).getCenter(new Vector3())
   const shift = new Vector3()
-  for (let fragId = 0; fragId < length; fragId++) {
+  for (let fragId = 0; fragId < count; fragId++) {
     if (scale === 0) {
       frags.updateAnimTransform(fragId, null, null, null)
       continue

@@ -100,6 +100,9 @@ describe('fragments', () => {
     model.setFragment(20, mesh)
     expect(warn).toHaveBeenCalledOnce()
     expect(frags.getCount()).toBe(21)
+    const visited: number[] = []
+    for (const batch of model.getGeomScenes()) batch?.forEachNoMesh((fragId) => visited.push(fragId))
+    expect(visited).toEqual([0, 1, 2, 3, 20])
     frags.updateAnimTransform(20, null, null, new Vector3(0, 1, 0))
     frags.getWorldBounds(20, box)
     expect([box.min.y, box.max.y]).toEqual([50.5, 51.5])

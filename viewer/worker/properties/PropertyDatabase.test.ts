@@ -103,6 +103,7 @@ test('search: all terms, phrases, only in the named attributes', () => {
   expect(properties.bruteForceSearch('"basic wall"')).toEqual([1, 3])
   expect(properties.bruteForceSearch('"basic wall" 30')).toEqual([1])
   expect(properties.bruteForceSearch('basic', ['Material'])).toEqual([3])
+  expect(properties.bruteForceSearch('"\n30"')).toEqual([])
   expect(searchTerms('a 墙 7 "" ab "c d"')).toEqual(['墙', 'ab', 'c d'])
 })
 

@@ -21,7 +21,12 @@ export function search(database: PropertyDatabase, text: string, attributeNames?
  * single ideograph is a word.
  */
 export function searchTerms(text: string): string[] {
-  const terms = text.toLowerCase().match(/"[^"]+"|\S+/g) ?? []
+  // A line feed stands between two values: inside a text it counts as a carriage return, here as in `valueText`.
+  const terms =
+    text
+      .toLowerCase()
+      .replaceAll('\n', '\r')
+      .match(/"[^"]+"|\S+/g) ?? []
   return terms
     .map((term) => term.replaceAll('"', ''))
     .filter((term) => term.length > 1 || /^\p{Ideographic}$/u.test(term))
