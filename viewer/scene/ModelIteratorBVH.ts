@@ -2,7 +2,7 @@ import { Box3 } from '../foundation/three'
 import { addBox, clearBox } from '../shared/flatBoxes'
 import { AXIS_MASK, type NodeArray, RIGHT_IS_LOWER, TRANSPARENT } from '../shared/NodeArray'
 import type { FragmentList } from './FragmentList'
-import { type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
+import { CONTAINS, type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
 import { MESH_HIGHLIGHTED, MESH_VISIBLE, RENDER_HIDDEN, RENDER_HIGHLIGHTED } from './flags'
 import { NodeQueue } from './NodeQueue'
 import type { PickRay } from './PickRay'
@@ -35,6 +35,8 @@ export class ModelIteratorBVH {
   /** Which nodes are worth a visit when only highlighted or hidden fragments are drawn. */
   private readonly contents: Uint8Array
   private contentsVersion = -1
+  /** 1 for nodes below one that lies wholly in view: they need no test of their own. */
+  private readonly inView: Uint8Array
   private frustum!: FrustumIntersector
   private wanted = 0
   private inTransparent = false
@@ -48,6 +50,7 @@ export class ModelIteratorBVH {
     this.byScreenSize = prioritize_screen_size
     this.waiting = new NodeQueue(nodes.nodeCount)
     this.contents = new Uint8Array(nodes.nodeCount)
+    this.inView = new Uint8Array(nodes.nodeCount)
     this.batches = Array.from({ length: nodes.nodeCount }, (_, node) => this.makeBatch(node, primitives))
   }
 
@@ -72,12 +75,19 @@ export class ModelIteratorBVH {
       }
       const node = waiting.pop()
       if (this.wanted !== 0 && (this.contents[node] & this.wanted) === 0) continue
-      if (frustum.intersectsBoxAt(nodes.nodesF32, node * nodes.node_stride) === OUTSIDE) continue
+      const place =
+        this.inView[node] === 1 ? CONTAINS : frustum.intersectsBoxAt(nodes.nodesF32, node * nodes.node_stride)
+      if (place === OUTSIDE) continue
       const area = waiting.areaOf(node)
-      const isLeaf = nodes.getLeftChild(node) === -1
-      if (!isLeaf) this.pushChildren(node)
+      const left = nodes.getLeftChild(node)
+      const isLeaf = left === -1
+      if (!isLeaf) {
+        this.inView[left] = this.inView[left + 1] = place === CONTAINS ? 1 : 0
+        this.pushChildren(node)
+      }
       const batch = this.batches[node]
       if (!batch) continue
+      batch.isInView = place === CONTAINS
       // A leaf's own box is that of its node, whose share of the screen is known.
       batch.renderImportance = isLeaf && area > 0 ? area : frustum.projectedArea(batch.boundingBox)
       return batch

@@ -4,16 +4,18 @@
  */
 export class NodeQueue {
   length = 0
-  /** A heap: no node comes before the one at half its place. */
+  /** A heap: no node comes before the one at half its place. What decides the order stands beside it. */
   private readonly heap: Int32Array
-  private readonly areas: Float32Array
+  private readonly keys: Float32Array
   private readonly turns: Int32Array
   private turn = 0
+  private readonly areas: Float32Array
 
   constructor(nodeCount: number) {
     this.heap = new Int32Array(nodeCount)
-    this.areas = new Float32Array(nodeCount)
+    this.keys = new Float32Array(nodeCount)
     this.turns = new Int32Array(nodeCount)
+    this.areas = new Float32Array(nodeCount)
   }
 
   clear(): void {
@@ -27,36 +29,49 @@ export class NodeQueue {
   }
 
   push(node: number, area: number): void {
-    const { heap } = this
     this.areas[node] = area
-    this.turns[node] = this.turn++
-    let at = this.length++
-    while (at > 0) {
-      const parent = (at - 1) >> 1
-      if (!this.comesBefore(node, heap[parent])) break
-      heap[at] = heap[parent]
-      at = parent
-    }
-    heap[at] = node
+    this.rise(this.length++, node, this.areas[node], this.turn++)
   }
 
+  /**
+   * The gap at the top sinks to the bottom before the last node fills it and rises: that node nearly always belongs
+   * far down, and asking at every step whether it has arrived would cost more.
+   */
   pop(): number {
-    const { heap } = this
+    const { heap, keys, turns } = this
     const first = heap[0]
-    const last = heap[--this.length]
-    let at = 0
-    for (let next = 1; next < this.length; next = 2 * at + 1) {
-      if (next + 1 < this.length && this.comesBefore(heap[next + 1], heap[next])) next++
-      if (!this.comesBefore(heap[next], last)) break
-      heap[at] = heap[next]
-      at = next
+    const last = --this.length
+    let gap = 0
+    for (let next = 1; next < last; next = 2 * gap + 1) {
+      const left = keys[next]
+      const right = next + 1 < last ? keys[next + 1] : -Infinity
+      // Added as a number, since no processor guesses this branch.
+      if (left === right) next += Number(turns[next + 1] > turns[next])
+      else next += Number(right > left)
+      this.move(next, gap)
+      gap = next
     }
-    heap[at] = last
+    this.rise(gap, heap[last], keys[last], turns[last])
     return first
   }
 
-  private comesBefore(a: number, b: number): boolean {
-    const order = this.areas[a] - this.areas[b]
-    return order > 0 || (order === 0 && this.turns[a] > this.turns[b])
+  private rise(from: number, node: number, key: number, turn: number): void {
+    const { keys, turns } = this
+    let at = from
+    while (at > 0) {
+      const parent = (at - 1) >> 1
+      if (keys[parent] > key || (keys[parent] === key && turns[parent] > turn)) break
+      this.move(parent, at)
+      at = parent
+    }
+    this.heap[at] = node
+    keys[at] = key
+    turns[at] = turn
+  }
+
+  private move(from: number, to: number): void {
+    this.heap[to] = this.heap[from]
+    this.keys[to] = this.keys[from]
+    this.turns[to] = this.turns[from]
   }
 }

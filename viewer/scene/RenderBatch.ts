@@ -52,6 +52,8 @@ export class RenderBatch {
   /** Fragments have no mesh of their own: each is drawn at once from a shared one. */
   readonly renderImmediate = true
   renderImportance = 0
+  /** Known to lie wholly in the current view; set by whoever hands the batch out. */
+  isInView = false
   private depths: Float32Array | undefined
 
   constructor(
@@ -105,9 +107,8 @@ export class RenderBatch {
     frustum: FrustumIntersector,
     onMissing?: (fragId: number) => void,
   ): boolean {
-    const place = frustum.intersectsBox(
-      drawMode === RENDER_HIDDEN ? this.boundingBoxHidden : this.boundingBox,
-    )
+    const box = drawMode === RENDER_HIDDEN ? this.boundingBoxHidden : this.boundingBox
+    const place = this.isInView ? CONTAINS : frustum.intersectsBox(box)
     if (place === OUTSIDE) return true
 
     const { vizflags } = this.frags
@@ -122,7 +123,7 @@ export class RenderBatch {
         onMissing?.(fragId)
         continue
       }
-      if ((flags & mask) === wanted && (place === CONTAINS || this.isInView(fragId, frustum))) {
+      if ((flags & mask) === wanted && (place === CONTAINS || this.isFragInView(fragId, frustum))) {
         vizflags[fragId] = flags | MESH_RENDERFLAG
         allHidden = false
       } else {
@@ -213,7 +214,7 @@ export class RenderBatch {
     }, MESH_VISIBLE)
   }
 
-  private isInView(fragId: number, frustum: FrustumIntersector): boolean {
+  private isFragInView(fragId: number, frustum: FrustumIntersector): boolean {
     const { vizflags, boxes } = this.frags
     const place =
       (vizflags[fragId] & MESH_MOVED) === 0
