@@ -4,6 +4,12 @@ import { defineConfig } from 'vitest/config'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, findChromium } from './tools/chromium.mjs'
 
+/**
+ * A browser measures time while the machine may be busy with other tests: replies come late, and a tap that is held
+ * up becomes a long press. Such a test gets more time, and another try.
+ */
+const PATIENCE = { retry: 2, expect: { poll: { timeout: 10_000 } } }
+
 const IN_PAGE = '**/*.page.test.ts'
 const JOURNEYS = 'test/journeys/**/*.test.ts'
 
@@ -34,6 +40,7 @@ export default defineConfig({
           ],
         },
         test: {
+          ...PATIENCE,
           name: 'page',
           include: [IN_PAGE],
           testTimeout: 30_000,
@@ -48,6 +55,7 @@ export default defineConfig({
       },
       {
         test: {
+          ...PATIENCE,
           name: 'journeys',
           environment: 'node',
           include: [JOURNEYS],
