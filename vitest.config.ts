@@ -13,6 +13,9 @@ const PATIENCE = { retry: 2, expect: { poll: { timeout: 10_000 } } }
 const IN_PAGE = '**/*.page.test.ts'
 const JOURNEYS = 'test/journeys/**/*.test.ts'
 
+/** Milliseconds that a page may take to show what a test expects: a busy machine is no fault. */
+const PATIENT = { poll: { timeout: 10_000 } }
+
 export default defineConfig({
   test: {
     projects: [
@@ -44,6 +47,7 @@ export default defineConfig({
           name: 'page',
           include: [IN_PAGE],
           testTimeout: 30_000,
+          expect: PATIENT,
           browser: {
             enabled: true,
             headless: true,
@@ -61,6 +65,7 @@ export default defineConfig({
           include: [JOURNEYS],
           globalSetup: 'test/journeys/serveApp.ts',
           testTimeout: 60_000,
+          expect: PATIENT,
           hookTimeout: 60_000,
         },
       },

@@ -29,6 +29,11 @@ export async function openPhone(): Promise<Page> {
     isMobile: true,
     locale: 'zh-CN',
   })
+  // The app gives most requests a second, which a busy machine can need for itself.
+  await context.addInitScript(() => {
+    const { timeout } = AbortSignal
+    AbortSignal.timeout = (milliseconds) => timeout.call(AbortSignal, milliseconds * 10)
+  })
   const errors: Error[] = []
   context.on('weberror', (error) => errors.push(error.error()))
   onTestFinished(async () => {

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { onBackKey } from './backKey'
 import { showAlert, showConfirm } from './dialogs'
 
 test('dialogs wait for each other, and each one gets its own answer', async () => {
@@ -15,4 +16,21 @@ test('dialogs wait for each other, and each one gets its own answer', async () =
   await page.getByRole('button', { name: '取消' }).click()
   await page.getByRole('button', { name: '拨打' }).click()
   await expect.poll(() => answers).toEqual(['dismissed', false, true])
+})
+
+test('the back key dismisses a dialog before it leaves the page', async () => {
+  const leave = vi.fn()
+  onBackKey(leave)
+  const answer = showConfirm({ message: '确认？', no: '取消', yes: '确定' })
+  await expect.element(page.getByText('确认？')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  expect(await answer).toBe(false)
+  expect(leave).not.toHaveBeenCalled()
+  // While the dialog leaves, the key still belongs to it.
+  await expect
+    .poll(async () => {
+      await userEvent.keyboard('{Escape}')
+      return leave.mock.calls.length
+    })
+    .toBe(1)
 })

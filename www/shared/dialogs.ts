@@ -4,7 +4,8 @@ import 'vant/es/popup/index.css'
 import 'vant/es/button/index.css'
 import 'vant/es/dialog/index.css'
 import 'vant/es/toast/index.css'
-import { type DialogOptions, showDialog, showToast as showKitToast } from 'vant'
+import { closeDialog, type DialogOptions, showDialog, showToast as showKitToast } from 'vant'
+import { addLayer } from './layers'
 
 /** Milliseconds for a closed dialog to leave the screen, so that the next one is seen to be another. */
 const LEAVING = 300
@@ -35,12 +36,26 @@ export function showConfirm({ title, message, no, yes }: Question): Promise<bool
 
 /** Waits its turn, then answers whether the user agreed. */
 export function openDialog(options: DialogOptions): Promise<boolean> {
-  const answer = previous.then(() =>
-    showDialog({ closeOnPopstate: false, ...options }).then(
-      () => true,
-      () => false,
-    ),
-  )
+  const answer = previous.then(() => ask(options))
   previous = answer.then(() => new Promise((resolve) => setTimeout(resolve, LEAVING)))
   return answer
+}
+
+/** The back key means "no", and dismisses an alert. */
+function ask(options: DialogOptions): Promise<boolean> {
+  return new Promise((resolve) => {
+    const finish = (agreed: boolean) => {
+      // Until it has left, since the kit may have heard the same key first.
+      setTimeout(removeLayer, LEAVING)
+      resolve(agreed)
+    }
+    const removeLayer = addLayer(() => {
+      closeDialog()
+      finish(false)
+    })
+    showDialog({ closeOnPopstate: false, ...options }).then(
+      () => finish(true),
+      () => finish(false),
+    )
+  })
 }

@@ -1,7 +1,7 @@
 import 'vant/es/action-sheet/index.css'
 import { ActionSheet } from 'vant'
 import { h, ref } from 'vue'
-import { closeWithBackKey } from '../backKey'
+import { closeWithBackKey } from '../layers'
 import { openLayer } from '../openLayer'
 import BusyLayer from './BusyLayer.vue'
 
