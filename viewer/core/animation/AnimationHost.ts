@@ -11,6 +11,7 @@ export interface AnimationHost {
   camera: UnifiedCamera
   visibilityManager: { setNodeOff(dbId: number, off: boolean, model?: RenderModel): void }
   matman(): Pick<MaterialManager, 'addMaterial' | 'cloneMaterial'>
+  readonly overlayScenes: ReadonlyMap<string, unknown>
   createOverlayScene(name: string): void
   addOverlay(name: string, object: Object3D): void
   removeOverlay(name: string, object: Object3D): void

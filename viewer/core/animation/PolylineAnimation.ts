@@ -1,7 +1,7 @@
 import { BufferGeometry, Line, Vector3 } from '../../foundation/three'
+import { DashedLineMaterial } from '../../render/LineMaterial'
 import { Animation, stepKey } from './Animation'
 import type { KeyField, PreparedKey } from './animationDocument'
-import { dashedLineMaterial } from './dashedLineMaterial'
 import { blend } from './MeshAnimation'
 
 const OVERLAY = 'polyline'
@@ -9,17 +9,19 @@ const OVERLAY = 'polyline'
 /** A dashed line over the model. Its ends glide from key to key, the points between them jump halfway. */
 export class PolylineAnimation extends Animation {
   protected readonly keyTypes = ['points', 'vis'] as const
+  private readonly material = new DashedLineMaterial({ color: 0, dashSize: 1, gapSize: 0.5 })
   private line: Line | null = null
 
   override stop(): void {
     super.stop()
     this.removeLine()
+    this.material.dispose()
   }
 
   createPolyline(points: Vector3[]): Line {
-    const line = new Line(new BufferGeometry().setFromPoints(points), dashedLineMaterial())
+    const line = new Line(new BufferGeometry().setFromPoints(points), this.material)
     line.computeLineDistances()
-    this.viewer.createOverlayScene(OVERLAY)
+    if (!this.viewer.overlayScenes.has(OVERLAY)) this.viewer.createOverlayScene(OVERLAY)
     this.viewer.addOverlay(OVERLAY, line)
     return line
   }
