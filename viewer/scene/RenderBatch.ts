@@ -55,6 +55,8 @@ export class RenderBatch {
   /** Known to lie wholly in the current view; set by whoever hands the batch out. */
   isInView = false
   private depths: Float32Array | undefined
+  /** The last evaluation, which holds until a flag changes while all of the batch is in view. */
+  private readonly known = { flagsVersion: -1, drawMode: -1, allHidden: false }
 
   constructor(
     readonly frags: FragmentList,
@@ -111,16 +113,22 @@ export class RenderBatch {
     const place = this.isInView ? CONTAINS : frustum.intersectsBox(box)
     if (place === OUTSIDE) return true
 
-    const { vizflags } = this.frags
+    const { vizflags, flagsVersion } = this.frags
+    const { known } = this
+    if (place === CONTAINS && known.flagsVersion === flagsVersion && known.drawMode === drawMode) {
+      return known.allHidden
+    }
     const order = this.getIndices()
     const { mask, wanted } = PASSES[drawMode] ?? PASSES[RENDER_NORMAL]
     const end = this.lastItem
     let allHidden = true
+    let isWhole = place === CONTAINS
     for (let i = this.start; i < end; i++) {
       const fragId = order[i]
       const flags = vizflags[fragId] & ~MESH_RENDERFLAG
       if ((flags & MESH_LOADED) === 0) {
         onMissing?.(fragId)
+        isWhole = false
         continue
       }
       if ((flags & mask) === wanted && (place === CONTAINS || this.isFragInView(fragId, frustum))) {
@@ -130,6 +138,9 @@ export class RenderBatch {
         vizflags[fragId] = flags
       }
     }
+    known.flagsVersion = isWhole ? flagsVersion : -1
+    known.drawMode = drawMode
+    known.allHidden = allHidden
     return allHidden
   }
 

@@ -31,25 +31,31 @@ function drawn(model: RenderModel, camera: ViewCamera, pass: number = RENDER_NOR
 
 const sorted = (ids: number[]) => ids.toSorted((a, b) => a - b)
 
-test('every fragment in view is drawn once, glass last', () => {
-  for (let round = 0; round < 20; round++) {
+test('every visible fragment in view is drawn once, glass last, however the camera went', () => {
+  const randomEye = () => new Vector3(random(150), random(150), random(150))
+  const overview = new Vector3(0, 0, 200)
+  for (let round = 0; round < 10; round++) {
     const parts: Part[] = Array.from({ length: 600 }, () => ({
       matrix: boxAt(random(100), random(100), random(100), 1 + Math.random() * 4),
       isGlass: Math.random() < 0.2,
     }))
     const model = makeWholeModel(parts)
-    const camera = cameraAt(new Vector3(random(150), random(150), random(150)), new Vector3(random(20), 0, 0))
-    const frustum = new FrustumIntersector()
-    frustum.reset(camera)
-    const inView = parts.flatMap((_, fragId) => {
-      const box = new Box3()
-      model.getFragmentList().getWorldBounds(fragId, box)
-      return frustum.intersectsBox(box) === OUTSIDE ? [] : [fragId]
-    })
-    const order = drawn(model, camera)
-    expect(sorted(order)).toEqual(inView)
-    const firstGlass = order.findIndex((fragId) => parts[fragId].isGlass)
-    if (firstGlass >= 0) expect(order.slice(firstGlass).every((fragId) => parts[fragId].isGlass)).toBe(true)
+    const frags = model.getFragmentList()
+    for (const eye of [randomEye(), overview, overview, randomEye(), overview]) {
+      frags.setVisibility(Math.floor(Math.random() * 600), false)
+      const camera = cameraAt(eye, new Vector3(random(20), 0, 0))
+      const frustum = new FrustumIntersector()
+      frustum.reset(camera)
+      const inView = parts.flatMap((_, fragId) => {
+        const box = new Box3()
+        frags.getWorldBounds(fragId, box)
+        return frags.isFragVisible(fragId) && frustum.intersectsBox(box) !== OUTSIDE ? fragId : []
+      })
+      const order = drawn(model, camera)
+      expect(sorted(order)).toEqual(inView)
+      const firstGlass = order.findIndex((fragId) => parts[fragId].isGlass)
+      if (firstGlass >= 0) expect(order.slice(firstGlass).every((fragId) => parts[fragId].isGlass)).toBe(true)
+    }
   }
 })
 
