@@ -25,6 +25,7 @@ const PAGES: [page: string, texts: number][] = [
   ['view/supplierDet.html?pageindex=1&id=0', 6],
   ['view/contract.html', 2],
   ['view/blueprint.html', 2],
+  ['view/tab-webview-subpage-modellist.html', 3],
 ]
 
 test('texts from the server show as texts, whatever they hold', async () => {
@@ -40,6 +41,7 @@ test('texts from the server show as texts, whatever they hold', async () => {
     suppliers: [{ name: TEXT, linkMan: TEXT, mobile: TEXT, commitments: [{ title: TEXT, startTime: TEXT }] }],
     contracts: [{ file: TEXT }],
     drawings: [{ file: TEXT }],
+    models: [{ modelname: TEXT, createtime: TEXT }],
   })
   const reply = { aboutus: `<p>关于</p>${TEXT}<form><input></form>`, disclaimer: TEXT }
   await servers.disturb({ name: 'getAboutUs', reply })

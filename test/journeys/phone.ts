@@ -94,8 +94,15 @@ export async function pickPhotos(
   await (await chooser).setFiles(files)
 }
 
+type Stroke = [from: [number, number], to: [number, number]]
+
 /** Draws a finger over the page, from one point to the other in CSS pixels. */
-export async function swipe(phone: Page, from: [number, number], to: [number, number]): Promise<void> {
+export async function swipe(phone: Page, ...stroke: Stroke): Promise<void> {
+  await drawFingers(phone, stroke)
+}
+
+/** Draws several fingers at once. */
+export async function drawFingers(phone: Page, ...strokes: Stroke[]): Promise<void> {
   const session = await phone.context().newCDPSession(phone)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part?: number) =>
     session.send('Input.dispatchTouchEvent', {
@@ -103,7 +110,11 @@ export async function swipe(phone: Page, from: [number, number], to: [number, nu
       touchPoints:
         part === undefined
           ? []
-          : [{ x: from[0] + (to[0] - from[0]) * part, y: from[1] + (to[1] - from[1]) * part }],
+          : strokes.map(([from, to], id) => ({
+              id,
+              x: from[0] + (to[0] - from[0]) * part,
+              y: from[1] + (to[1] - from[1]) * part,
+            })),
     })
   await touch('touchStart', 0)
   for (const part of [0.2, 0.4, 0.6, 0.8, 1]) await touch('touchMove', part)

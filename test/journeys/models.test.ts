@@ -1,0 +1,148 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import type { Viewer3D } from '../../viewer/core/Viewer3D'
+import { drawFingers, enterProject, openPhone, servers, swipe } from './phone'
+
+const BUILDINGS = [
+  { path: 'models/house.vkt', modelname: '样板<b>别墅</b>' },
+  { path: 'models/office.vkt', modelname: '配套办公楼' },
+  { path: 'models/tower.vkt', modelname: '3号楼' },
+]
+
+/** On a building in the middle of the page, and on the background beside it. */
+const ON: [number, number] = [187, 400]
+const BESIDE: [number, number] = [20, 90]
+
+/** A phone that shows the list of these models. */
+async function phoneWith(models: { path: string; modelname: string }[]): Promise<Page> {
+  const { members } = await servers.addProject({
+    projectName: '模型测试',
+    members: [{ nickname: '王工' }],
+    models,
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  await phone.goto('/view/blueprint.html')
+  await phone.getByRole('button', { name: '显示3D模型' }).tap()
+  return phone
+}
+
+async function openModel(phone: Page, { modelname: name }: { modelname: string }): Promise<void> {
+  await phone.getByRole('button', { name }).tap()
+  await phone.getByRole('heading', { name, exact: true }).waitFor()
+}
+
+/** What the viewer on the page knows of itself; fails before it has a model. */
+function look(phone: Page) {
+  return phone.evaluate(() => {
+    const { viewer } = document.querySelector('canvas') as HTMLCanvasElement & { viewer: Viewer3D }
+    if (!viewer.model) throw new Error('No model yet')
+    const { position, target } = viewer.impl.camera
+    return {
+      isLoaded: viewer.model.isLoadDone(),
+      isDrawn: viewer.impl.modelQueue().isDone(),
+      selected: viewer.getSelection().length,
+      // The buildings stand around the origin.
+      distance: position.length(),
+      bearing: Math.atan2(position.y - target.y, position.x - target.x),
+    }
+  })
+}
+
+test('a model of the list is turned, enlarged and tapped, and back leads to the list', async () => {
+  const phone = await phoneWith(BUILDINGS)
+  const rows = phone.locator('main li')
+  await expect
+    .poll(() => rows.allInnerTexts())
+    .toEqual(
+      BUILDINGS.map(({ modelname }) =>
+        expect.stringMatching(`^${modelname}\\s+模型大小：[1-9]\\d*\\.\\dM\\s+发布者：王工`),
+      ),
+    )
+  await openModel(phone, BUILDINGS[0])
+  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: true, isDrawn: true })
+  const first = await look(phone)
+
+  await swipe(phone, ON, [287, 400])
+  await expect.poll(async () => Math.abs((await look(phone)).bearing - first.bearing)).toBeGreaterThan(0.3)
+  expect(await look(phone)).toMatchObject({ distance: expect.closeTo(first.distance, 0), selected: 0 })
+
+  await expect.poll(() => look(phone)).toMatchObject({ isDrawn: true })
+  const canvas = phone.locator('canvas')
+  const plain = await canvas.screenshot()
+  await phone.touchscreen.tap(...ON)
+  await expect.poll(() => look(phone)).toMatchObject({ selected: 1 })
+  await expect.poll(async () => plain.equals(await canvas.screenshot())).toBe(false)
+  await phone.touchscreen.tap(...BESIDE)
+  await expect.poll(() => look(phone)).toMatchObject({ selected: 0 })
+
+  await drawFingers(
+    phone,
+    [
+      [170, 400],
+      [130, 400],
+    ],
+    [
+      [204, 400],
+      [244, 400],
+    ],
+  )
+  await expect.poll(async () => (await look(phone)).distance).toBeLessThan(first.distance * 0.8)
+
+  await phone.getByRole('button', { name: '返回' }).tap()
+  await expect.poll(() => rows.count()).toBe(3)
+})
+
+test('the tower answers touches while it loads', async () => {
+  const phone = await phoneWith(BUILDINGS)
+  // The last parts wait until the fingers are done.
+  let goOn = () => {}
+  const touched = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  await phone.context().route('**/tower/{7,8,9}.pf', async (route) => {
+    await touched
+    await route.continue()
+  })
+  await openModel(phone, BUILDINGS[2])
+  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: false })
+  const first = await look(phone)
+  await swipe(phone, ON, [287, 400])
+  await expect.poll(async () => Math.abs((await look(phone)).bearing - first.bearing)).toBeGreaterThan(0.3)
+  await phone.touchscreen.tap(...ON)
+  await expect.poll(() => look(phone)).toMatchObject({ selected: 1, isLoaded: false })
+  goOn()
+  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: true })
+})
+
+test.each<[what: string, path: string, message: string, spoil?: (phone: Page) => Promise<unknown>]>([
+  ['its file is missing', 'models/none.vkt', '模型加载失败,请重试'],
+  ['nobody reads such files', 'models/house.ifc', '模型加载失败,请重试'],
+  [
+    'a part of it is missing',
+    'models/house.vkt',
+    '部分模型内容加载失败',
+    (phone) => phone.context().route('**/house/0.pf', (route) => route.abort()),
+  ],
+  [
+    'the viewer does not arrive',
+    'models/house.vkt',
+    '模型加载失败,请重试',
+    (phone) => phone.route('**/assets/viewer-*.js', (route) => route.abort()),
+  ],
+  [
+    'the device has no WebGL',
+    'models/house.vkt',
+    '此设备不支持三维显示',
+    (phone) =>
+      phone.addInitScript(() => {
+        HTMLCanvasElement.prototype.getContext = () => null
+      }),
+  ],
+])('a model page says so when %s', async (_, path, message, spoil) => {
+  const phone = await phoneWith([{ path, modelname: '别墅' }])
+  await spoil?.(phone)
+  await openModel(phone, { modelname: '别墅' })
+  await phone.getByText(message).waitFor()
+  expect(await phone.locator('.van-loading, .spinner:visible').count()).toBe(0)
+})
