@@ -199,6 +199,12 @@ export class GroundEffects {
     if (this.reflection) change(this.reflection)
   }
 
+  /** A model was unloaded: nothing of it may stay in memory. What is left begins anew with the next picture. */
+  forgetBatches(): void {
+    this.shadowDrawing.restart([])
+    this.reflectionDrawing.restart([])
+  }
+
   /** After the GPU has forgotten everything. */
   rebuild(): void {
     this.shadowNeedsClear = true

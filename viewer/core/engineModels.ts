@@ -94,6 +94,7 @@ export class EngineModels {
     model.loader?.dtor()
     engine.selector.removeModel(model)
     engine.visibilityManager.removeModel(model)
+    engine.ground.forgetBatches()
     if (engine.model === model) engine.model = engine.modelQueue().getModels()[0] ?? null
     if (!engine.model) engine.forgetExplodeScale()
     engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model } as ModelEvent)

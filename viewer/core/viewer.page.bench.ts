@@ -88,15 +88,18 @@ test('what ten loads leave over', async () => {
   /** Answers the canvas for as long as somebody holds it. */
   const useViewer = async () => {
     const viewer = openViewer()
+    const watchModel = () => new WeakRef(viewer.model as object)
     const cycle = async () => {
       await loadSample(viewer, 'house')
       await settled(viewer)
+      const model = watchModel()
       viewer.tearDown()
       await settled(viewer)
       const { programs, textures, geometries } = viewer.impl.glrenderer().info.memory
       const gpu = programs + textures + geometries
       const heard = await listeners()
-      return { gpu, workers: workers(), heard, heap: page.performance.memory.usedJSHeapSize }
+      const models = Number(model.deref() !== undefined)
+      return { gpu, workers: workers(), heard, models, heap: page.performance.memory.usedJSHeapSize }
     }
     const first = await cycle()
     for (let i = 0; i < 8; i++) await cycle()
@@ -104,6 +107,7 @@ test('what ten loads leave over', async () => {
     figure('GPU objects after ten loads less those after one', tenth.gpu - first.gpu, 0)
     figure('workers', tenth.workers - first.workers, 0)
     figure('listeners', tenth.heard - first.heard, 0)
+    figure('unloaded models held', tenth.models, 0)
     figure('memory after ten loads ÷ after one', tenth.heap / first.heap, 1.1)
     const canvas = new WeakRef(viewer.canvas)
     viewer.finish()

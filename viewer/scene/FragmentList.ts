@@ -207,6 +207,8 @@ export class FragmentList {
 
   dispose(renderer: GeometryReleaser): void {
     this.geoms.dispose(renderer)
+    // It may still show one of the parts.
+    sharedMesh = undefined
   }
 
   // --- Place ------------------------------------------------------------------------------------------------

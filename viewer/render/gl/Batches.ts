@@ -9,7 +9,7 @@ import type { Surfaces } from './Surfaces'
 
 /** Draws the fragments of batches in their order, as many in a run as possible. */
 export class Batches {
-  private frags!: FragmentList
+  private frags: FragmentList | null = null
   private override: ViewerMaterial | null = null
   /** Of the run that is collected. */
   private material: ViewerMaterial | null = null
@@ -24,10 +24,13 @@ export class Batches {
     this.override = batch.overrideMaterial as ViewerMaterial | null
     batch.forEachNoMesh(this.visit, batch.forceVisible ? MESH_VISIBLE : MESH_RENDERFLAG)
     this.finishRun()
+    // Whoever is remembered here stays in memory, unloaded or not.
+    this.frags = this.run.frags = null
   }
 
   private readonly visit = (fragId: number): void => {
-    const { frags, run } = this
+    const { run } = this
+    const frags = this.frags as FragmentList
     const geometry = frags.getGeometry(fragId)
     const material = chooseMaterial(frags.getMaterial(fragId) as ViewerMaterial | null, this.override)
     if (!geometry || !material || frags.isFragOff(fragId)) return

@@ -11,7 +11,8 @@ import type { Pass, Shape } from './Surfaces'
 export class FragmentRun implements Shape {
   normals: Normals = 'none'
   length = 0
-  private frags!: FragmentList
+  /** Whose fragments they are. */
+  frags: FragmentList | null = null
   private ids = new Int32Array(1024)
   private readonly world = new Matrix4()
 
@@ -33,7 +34,8 @@ export class FragmentRun implements Shape {
   }
 
   draw(pass: Pass): void {
-    const { frags, ids, length, world } = this
+    const { ids, length, world } = this
+    const frags = this.frags as FragmentList
     for (let i = 0; i < length; i++) {
       const fragId = ids[i]
       const geometry = frags.getGeometry(fragId)
