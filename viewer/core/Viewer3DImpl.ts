@@ -250,9 +250,9 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return this.materials
   }
 
-  /** For the tools; their overlays are drawn by the engine's own renderer. */
+  /** For the tools; their overlays are drawn by the engine's own renderer. It glows, to be green in any light. */
   createPivotMaterial(color: number, opacity: number): PhongMaterial {
-    return new PhongMaterial({ color, opacity, transparent: true })
+    return new PhongMaterial({ color, emissive: color, opacity, transparent: true })
   }
 
   log(entry: LogEntry): void {

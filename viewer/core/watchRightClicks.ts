@@ -1,22 +1,4 @@
-const LEFT = 0
-const RIGHT = 2
-const LEFT_HELD = 1
-
-/** Tells which button a mouse event means. */
-class ButtonReader {
-  private isControlClick = false
-
-  /** Some browsers report Control and the left button as the right one; its release must read the same. */
-  read({ button, buttons }: MouseEvent): number {
-    if (this.isControlClick && !(buttons & LEFT_HELD)) {
-      this.isControlClick = false
-      return LEFT
-    }
-    if (button !== RIGHT || !(buttons & LEFT_HELD)) return button
-    this.isControlClick = true
-    return LEFT
-  }
-}
+import { ButtonMapping, RIGHT_BUTTON } from '../tools/buttons'
 
 /** Calls back when the right button goes up where it went down: a drag is no click. */
 export function watchRightClicks(
@@ -25,8 +7,8 @@ export function watchRightClicks(
   onClick: (event: MouseEvent) => void,
   signal: AbortSignal,
 ): void {
-  const reader = new ButtonReader()
-  const isRight = (event: MouseEvent) => reader.read(event) === (isLeftHanded() ? LEFT : RIGHT)
+  const buttons = new ButtonMapping()
+  const isRight = (event: MouseEvent) => buttons.buttonOf(event, isLeftHanded()) === RIGHT_BUTTON
   let pressed: { clientX: number; clientY: number } | undefined
   element.addEventListener(
     'mousedown',

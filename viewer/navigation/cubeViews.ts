@@ -37,7 +37,7 @@ const SIDES: Record<CubeFace, [keyof WorldAxes, 1 | -1]> = {
 const ORIENTATIONS: CubeOrientation[] = ['up', 'down', 'right', 'left']
 
 /** The faces that lie above, below, to the right and to the left in the upright picture of a face. */
-export const NEIGHBOURS: Record<CubeFace, CubeFace[]> = {
+const NEIGHBOURS: Record<CubeFace, CubeFace[]> = {
   front: ['top', 'bottom', 'right', 'left'],
   right: ['top', 'bottom', 'back', 'front'],
   left: ['top', 'bottom', 'front', 'back'],

@@ -14,6 +14,8 @@ export class PivotIndicator {
 
   constructor(private readonly engine: ToolEngine) {
     this.mesh = new Mesh(new SphereGeometry(), engine.createPivotMaterial(COLOR, OPACITY))
+    // A building turns about its middle, which its walls would hide.
+    this.mesh.material.depthTest = false
     this.mesh.visible = false
     engine.createOverlayScene(OVERLAY)
   }
