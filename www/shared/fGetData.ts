@@ -25,7 +25,7 @@ export async function fGetData<Name extends ActionName>(
   return null
 }
 
-export function requestAddress(action: ActionName, fields: Fields): string {
+function requestAddress(action: ActionName, fields: Fields): string {
   const query = Object.entries({ action, ...fields }).map(
     ([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(value ?? '')}`,
   )

@@ -1,6 +1,7 @@
 import 'vant/es/style/base.css'
 import './app.css'
 import { type Component, createApp } from 'vue'
+import { showToast } from './dialogs'
 import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
 
@@ -11,6 +12,8 @@ export async function startPage(page: Component, { fixedSize = false } = {}): Pr
     // The browser kept the page as it was left, with its old lists and perhaps another user's session.
     if (event.persisted) location.reload()
   })
+  // Some parts of a page come when they are needed. The next tap asks for them again.
+  addEventListener('vite:preloadError', () => showToast('网络连接失败'))
   await runtime.ready
   createApp(page).mount('#app')
 }
