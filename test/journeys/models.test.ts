@@ -89,8 +89,15 @@ test('a model of the list is turned, enlarged and tapped, and back leads to the 
   )
   await expect.poll(async () => (await look(phone)).distance).toBeLessThan(first.distance * 0.8)
 
+  await phone.evaluate(() => {
+    // Heard after the page has heard it. The browser keeps the page, so the viewer has to go.
+    addEventListener('pagehide', () =>
+      localStorage.setItem('left', `${document.querySelectorAll('canvas').length}`),
+    )
+  })
   await phone.getByRole('button', { name: '返回' }).tap()
   await expect.poll(() => rows.count()).toBe(3)
+  expect(await phone.evaluate(() => localStorage.getItem('left'))).toBe('0')
 })
 
 test('the tower answers touches while it loads', async () => {
@@ -145,4 +152,34 @@ test.each<[what: string, path: string, message: string, spoil?: (phone: Page) =>
   await openModel(phone, { modelname: '别墅' })
   await phone.getByText(message).waitFor()
   expect(await phone.locator('.van-loading, .spinner:visible').count()).toBe(0)
+})
+
+test('a model page without a model says where to choose one', async () => {
+  const phone = await openPhone()
+  await phone.goto('/Model/index.html')
+  await phone.getByText('请先在模型列表选择模型').waitFor()
+  expect(await phone.getByRole('heading').innerText()).toBe('栖砚BIM')
+  expect(await phone.locator('canvas, .van-loading').count()).toBe(0)
+})
+
+test('the list tells failures from a project without models', async () => {
+  const phone = await phoneWith([])
+  const noModels = phone.getByText('暂无模型')
+  await noModels.waitFor()
+  const projectno = await phone.evaluate(() => JSON.parse(localStorage.getItem('item') ?? '').projectNo)
+  const fields = { projectno }
+  for (const [disturbance, message] of [
+    [{ status: 500 }, '获取模型列表失败,请重试'],
+    [{ reply: { success: false, message: '项目已归档' } }, '项目已归档'],
+  ] as const) {
+    await servers.disturb({ name: 'getModelList', fields, ...disturbance })
+    await phone.reload()
+    await phone.getByText(message).waitFor()
+    expect(await noModels.count()).toBe(0)
+  }
+
+  await phone.evaluate(() => localStorage.removeItem('item'))
+  await phone.reload()
+  await phone.getByText('获取模型列表失败,请重试').waitFor()
+  expect(await servers.heard('getModelList', fields)).toHaveLength(3)
 })
