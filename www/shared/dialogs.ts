@@ -41,6 +41,11 @@ export function openDialog(options: DialogOptions): Promise<boolean> {
   return answer
 }
 
+/** Dialogs that are asked for meanwhile show after it. */
+export function holdDialogs(work: Promise<unknown>): void {
+  previous = Promise.allSettled([previous, work])
+}
+
 /** The back key means "no", and dismisses an alert. */
 function ask(options: DialogOptions): Promise<boolean> {
   return new Promise((resolve) => {

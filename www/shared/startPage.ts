@@ -12,6 +12,8 @@ export async function startPage(page: Component, { fixedSize = false } = {}): Pr
     // The browser kept the page as it was left, with its old lists and perhaps another user's session.
     if (event.persisted) location.reload()
   })
+  // Some browsers show that a button is pressed (`:active`) only where somebody listens for touches.
+  document.addEventListener('touchstart', () => {}, { passive: true })
   // Some parts of a page come when they are needed. The next tap asks for them again.
   addEventListener('vite:preloadError', () => showToast('网络连接失败'))
   await runtime.ready

@@ -32,8 +32,12 @@ export class PagePhotos {
       const photo = await runtime.takePhoto()
       if (photo) await this.store(() => this.sendOne(photo))
     } else if (source === 'gallery') {
-      const photos = await runtime.pickPhotos(left, tooMany)
+      let surplus = false
+      const photos = await runtime.pickPhotos(left, () => {
+        surplus = true
+      })
       if (photos.length > 0) await this.store(() => this.sendBatch(photos))
+      if (surplus) tooMany()
     }
   }
 

@@ -1,6 +1,7 @@
 import 'vant/es/action-sheet/index.css'
 import { ActionSheet } from 'vant'
 import { h, ref } from 'vue'
+import { holdDialogs } from '../dialogs'
 import { closeWithBackKey } from '../layers'
 import { openLayer } from '../openLayer'
 import BusyLayer from './BusyLayer.vue'
@@ -37,9 +38,7 @@ export function askSource(): Promise<'camera' | 'gallery' | undefined> {
 /** Covers the page until the work is done, so that nothing is sent without its photos. */
 export async function whileBusy(work: () => Promise<void>): Promise<void> {
   const close = openLayer(() => h(BusyLayer))
-  try {
-    await work()
-  } finally {
-    close()
-  }
+  const done = work().finally(close)
+  holdDialogs(done)
+  await done
 }
