@@ -35,10 +35,18 @@ beforeEach(() => {
   vi.stubGlobal('window', globalThis)
 })
 
-function startLoad(missing?: RegExp) {
+/** `room` is how many workers the browser makes. */
+function startLoad(missing?: RegExp, room = Infinity) {
   const available = files()
   for (const path of available.keys()) if (missing?.test(path)) available.delete(path)
   const workers = new MemoryWorkers(available)
+  let made = 0
+  const { Worker } = globalThis
+  vi.stubGlobal('Worker', function makeWorker(url: string) {
+    if (made === room) throw new Error('No room for another worker')
+    made++
+    return new Worker(url)
+  })
   const host = recordingHost()
   const loader = new VktLoader(host)
   const started = loader.loadFile(
@@ -84,6 +92,17 @@ test('a missing package fails once and leaves no worker', async () => {
   const { workers, host } = startLoad(/tiny/)
   await workers.deliverAll()
   expect([host.heard, workers.alive]).toEqual([['error 5'], 0])
+})
+
+test.each([
+  [0, ['error 3']],
+  [1, ['5 %', 'success', 'vktLoaded', 'propertyDbUnavailable', '100 %', 'textures', 'complete', 'error 3']],
+])('with room for %i workers a load still ends', async (room, steps) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { workers, host } = startLoad(undefined, room)
+  await workers.deliverAll()
+  expect(host.heard.filter((step) => !/^[1-9][0-9] %/.test(step))).toEqual(steps)
+  expect(workers.alive).toBe(0)
 })
 
 test('released after any message, a load is never heard again', async () => {
