@@ -1,6 +1,7 @@
 import { Box3, type BufferGeometry, Matrix4, Mesh, type Quaternion, type Vector3 } from '../foundation/three'
+import { readBox, writeBox } from '../shared/flatBoxes'
 import { MESH_HIDE, MESH_HIGHLIGHTED, MESH_ISLINE, MESH_LOADED, MESH_MOVED, MESH_VISIBLE } from './flags'
-import { AnimationTable, readBox, readTransform, TRANSFORM_SIZE, writeTransform } from './fragmentTransforms'
+import { AnimationTable, readTransform, TRANSFORM_SIZE, writeTransform } from './fragmentTransforms'
 import type { GeometryList, GeometryReleaser } from './GeometryList'
 import type { JovBufferGeometry } from './JovBufferGeometry'
 import type { LoadedFragments } from './PackageData'
@@ -252,7 +253,7 @@ export class FragmentList {
   }
 
   getWorldBounds(fragId: number, destination: Box3): void {
-    readBox(this.boxes, fragId, destination)
+    readBox(this.boxes, fragId * 6, destination)
     if (!this.animation || !this.isFlagSet(fragId, MESH_MOVED)) return
     const shift = this.animation.shiftOf(fragId)
     if (shift) {
@@ -269,8 +270,7 @@ export class FragmentList {
 
   private place(fragId: number, geometry: JovBufferGeometry, world: Matrix4): void {
     writeTransform(this.transforms, fragId, world)
-    const box = this.geoms.getModelBox(geometry.vktid, placedBox).applyMatrix4(world)
-    this.boxes.set([...box.min, ...box.max], fragId * 6)
+    writeBox(this.boxes, fragId * 6, this.geoms.getModelBox(geometry.vktid, placedBox).applyMatrix4(world))
   }
 
   private grow(fragId: number): void {

@@ -1,4 +1,5 @@
-import { type Box3, type Camera, Frustum, Matrix4, type Vector3 } from '../foundation/three'
+import { type Box3, type Camera, Frustum, Matrix4 } from '../foundation/three'
+import { writeBox } from '../shared/flatBoxes'
 
 /** How a box lies to the view. */
 export const OUTSIDE = 0
@@ -8,7 +9,7 @@ export const CONTAINS = 2
 /** A camera with the canvas's size in pixels. */
 export type ViewCamera = Camera & { clientWidth: number; clientHeight: number }
 
-const box = new Float64Array(6)
+const numbers = new Float64Array(6)
 
 /**
  * Answers what a traversal asks about the view of one camera position. Each question about a box comes in two
@@ -41,8 +42,8 @@ export class FrustumIntersector {
     this.areaConv = (camera.clientWidth * camera.clientHeight) / 4
   }
 
-  intersectsBox({ min, max }: Box3): number {
-    return this.intersectsBoxAt(flat(min, max), 0)
+  intersectsBox(box: Box3): number {
+    return this.intersectsBoxAt(flat(box), 0)
   }
 
   /** Called for every node and for every fragment of a partly visible one. */
@@ -69,8 +70,8 @@ export class FrustumIntersector {
     return contained === 6 ? CONTAINS : INTERSECTS
   }
 
-  projectedArea({ min, max }: Box3): number {
-    return this.projectedAreaAt(flat(min, max), 0)
+  projectedArea(box: Box3): number {
+    return this.projectedAreaAt(flat(box), 0)
   }
 
   /** Share of the viewport under the box, where the whole viewport has the area 4; 0 for an empty box. */
@@ -97,8 +98,8 @@ export class FrustumIntersector {
     return (clamp(right) - clamp(left)) * (clamp(top) - clamp(bottom))
   }
 
-  estimateDepth({ min, max }: Box3): number {
-    return this.estimateDepthAt(flat(min, max), 0)
+  estimateDepth(box: Box3): number {
+    return this.estimateDepthAt(flat(box), 0)
   }
 
   /** Of the box's centre; larger is farther away. */
@@ -111,14 +112,9 @@ export class FrustumIntersector {
   }
 }
 
-function flat(min: Vector3, max: Vector3): Float64Array {
-  box[0] = min.x
-  box[1] = min.y
-  box[2] = min.z
-  box[3] = max.x
-  box[4] = max.y
-  box[5] = max.z
-  return box
+function flat(box: Box3): Float64Array {
+  writeBox(numbers, 0, box)
+  return numbers
 }
 
 function clamp(value: number): number {

@@ -1,6 +1,7 @@
 import { GPU_MEMORY_LIMIT, GPU_OBJECT_LIMIT } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
 import type { Box3 } from '../foundation/three'
+import { readBox, writeBox } from '../shared/flatBoxes'
 import type { JovBufferGeometry } from './JovBufferGeometry'
 import type { PackageData } from './PackageData'
 
@@ -92,12 +93,7 @@ export class GeometryList {
 
   /** Empty when there is no such geometry. */
   getModelBox(id: number, box: Box3): Box3 {
-    if (!this.geoms[id]) return box.makeEmpty()
-    const at = id * 6
-    const numbers = this.geomBoxes
-    box.min.set(numbers[at], numbers[at + 1], numbers[at + 2])
-    box.max.set(numbers[at + 3], numbers[at + 4], numbers[at + 5])
-    return box
+    return this.geoms[id] ? readBox(this.geomBoxes, id * 6, box) : box.makeEmpty()
   }
 
   dispose(renderer: GeometryReleaser): void {
@@ -119,7 +115,7 @@ export class GeometryList {
       this.geomBoxes = larger
     }
     const { boundingBox } = geometry
-    if (boundingBox) this.geomBoxes.set([...boundingBox.min, ...boundingBox.max], id * 6)
+    if (boundingBox) writeBox(this.geomBoxes, id * 6, boundingBox)
     if (!this.is2d) geometry.boundingBox = geometry.boundingSphere = null
   }
 }

@@ -1,5 +1,5 @@
 import { Box3 } from '../foundation/three'
-import { addBox, clearBox } from '../shared/flatBoxes'
+import { addBox, writeBox } from '../shared/flatBoxes'
 import { AXIS_MASK, type NodeArray, RIGHT_IS_LOWER, TRANSPARENT } from '../shared/NodeArray'
 import type { FragmentList } from './FragmentList'
 import { CONTAINS, type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
@@ -17,7 +17,6 @@ const HAS_HIGHLIGHTED = 1
 const HAS_HIDDEN = 2
 
 const nodeBox = new Box3()
-const numbers = new Float32Array(6)
 
 export interface BvhIteratorOptions {
   /** Draw what covers most of the screen first; else front to back. */
@@ -103,20 +102,20 @@ export class ModelIteratorBVH {
     const boxes = nodes.nodesF32
     // Children have higher numbers than their parent.
     for (let node = nodes.nodeCount - 1; node >= 0; node--) {
-      const at = node * nodes.node_stride
-      clearBox(boxes, at)
-      const left = nodes.getLeftChild(node)
-      if (left !== -1) {
-        addBox(boxes, at, boxes, left * nodes.node_stride)
-        addBox(boxes, at, boxes, (left + 1) * nodes.node_stride)
-      }
+      nodeBox.makeEmpty()
       const batch = batches[node]
-      if (!batch) continue
-      batch.calculateBounds(countMissing)
-      visible.union(batch.boundingBox)
-      withHidden.union(batch.boundingBox).union(batch.boundingBoxHidden)
-      addBox(boxes, at, flatten(batch.boundingBox), 0)
-      addBox(boxes, at, flatten(batch.boundingBoxHidden), 0)
+      if (batch) {
+        batch.calculateBounds(countMissing)
+        visible.union(batch.boundingBox)
+        nodeBox.copy(batch.boundingBox).union(batch.boundingBoxHidden)
+        withHidden.union(nodeBox)
+      }
+      const at = node * nodes.node_stride
+      writeBox(boxes, at, nodeBox)
+      const left = nodes.getLeftChild(node)
+      if (left === -1) continue
+      addBox(boxes, at, boxes, left * nodes.node_stride)
+      addBox(boxes, at, boxes, (left + 1) * nodes.node_stride)
     }
   }
 
@@ -204,14 +203,4 @@ export class ModelIteratorBVH {
       contents[node] = found
     }
   }
-}
-
-function flatten({ min, max }: Box3): Float32Array {
-  numbers[0] = min.x
-  numbers[1] = min.y
-  numbers[2] = min.z
-  numbers[3] = max.x
-  numbers[4] = max.y
-  numbers[5] = max.z
-  return numbers
 }

@@ -1,5 +1,5 @@
 import { Box3, type Mesh } from '../foundation/three'
-import { addBox, clearBox } from '../shared/flatBoxes'
+import { addBox, clearBox, readBox, writeBox } from '../shared/flatBoxes'
 import type { FragmentList } from './FragmentList'
 import { CONTAINS, type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
 import {
@@ -25,7 +25,7 @@ const PASSES: Record<number, { mask: number; wanted: number }> = {
 
 // Refilled for every fragment of every batch: batch operations must not start each other.
 const worldBox = new Box3()
-const numbers = new Float32Array(6)
+const movedBox = new Float32Array(6)
 const visibleBox = new Float32Array(6)
 const hiddenBox = new Float32Array(6)
 
@@ -205,11 +205,15 @@ export class RenderBatch {
       const isMissing = (vizflags[fragId] & MESH_LOADED) === 0
       if (isMissing && !(countMissing && fragId < fragments.length)) continue
       const target = (vizflags[fragId] & MESH_VISIBLE) !== 0 ? visibleBox : hiddenBox
-      if ((vizflags[fragId] & MESH_MOVED) === 0) addBox(target, 0, boxes, fragId * 6)
-      else addBox(target, 0, flatten(this.boxOf(fragId)), 0)
+      if ((vizflags[fragId] & MESH_MOVED) === 0) {
+        addBox(target, 0, boxes, fragId * 6)
+      } else {
+        writeBox(movedBox, 0, this.boxOf(fragId))
+        addBox(target, 0, movedBox, 0)
+      }
     }
-    unflatten(visibleBox, this.boundingBox)
-    unflatten(hiddenBox, this.boundingBoxHidden)
+    readBox(visibleBox, 0, this.boundingBox)
+    readBox(hiddenBox, 0, this.boundingBoxHidden)
   }
 
   /** Adds the hits on fragments that are visible and on; of the objects in the filter, when there is one. */
@@ -238,19 +242,4 @@ export class RenderBatch {
     this.frags.getWorldBounds(fragId, worldBox)
     return worldBox
   }
-}
-
-function flatten({ min, max }: Box3): Float32Array {
-  numbers[0] = min.x
-  numbers[1] = min.y
-  numbers[2] = min.z
-  numbers[3] = max.x
-  numbers[4] = max.y
-  numbers[5] = max.z
-  return numbers
-}
-
-function unflatten(from: Float32Array, box: Box3): void {
-  box.min.set(from[0], from[1], from[2])
-  box.max.set(from[3], from[4], from[5])
 }

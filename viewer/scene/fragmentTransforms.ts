@@ -1,4 +1,4 @@
-import { type Box3, type Matrix4, Quaternion, Vector3 } from '../foundation/three'
+import { type Matrix4, Quaternion, Vector3 } from '../foundation/three'
 
 /** Numbers per fragment: three columns and the translation; the last row is always 0, 0, 0, 1. */
 export const TRANSFORM_SIZE = 12
@@ -23,13 +23,6 @@ export function writeTransform(transforms: Float32Array, fragId: number, { eleme
   for (let column = 0; column < 4; column++) {
     for (let row = 0; row < 3; row++) transforms[at + 3 * column + row] = e[4 * column + row]
   }
-}
-
-export function readBox(boxes: Float32Array, fragId: number, box: Box3): Box3 {
-  const at = fragId * 6
-  box.min.set(boxes[at], boxes[at + 1], boxes[at + 2])
-  box.max.set(boxes[at + 3], boxes[at + 4], boxes[at + 5])
-  return box
 }
 
 const scale = new Vector3()

@@ -1,3 +1,4 @@
+import { readBox, writeBox } from './flatBoxes'
 import type { Box3Record, Vector3Record } from './vectors'
 
 /** An axis-aligned box over flat arrays of six numbers: min x, y, z, max x, y, z. A new one is empty. */
@@ -6,22 +7,11 @@ export class JovBox3 implements Box3Record {
   readonly max: Vector3Record = { x: -Infinity, y: -Infinity, z: -Infinity }
 
   setFromArray(numbers: ArrayLike<number>, at: number): this {
-    this.min.x = numbers[at]
-    this.min.y = numbers[at + 1]
-    this.min.z = numbers[at + 2]
-    this.max.x = numbers[at + 3]
-    this.max.y = numbers[at + 4]
-    this.max.z = numbers[at + 5]
-    return this
+    return readBox(numbers, at, this)
   }
 
   copyToArray(numbers: { [index: number]: number }, at: number): void {
-    numbers[at] = this.min.x
-    numbers[at + 1] = this.min.y
-    numbers[at + 2] = this.min.z
-    numbers[at + 3] = this.max.x
-    numbers[at + 4] = this.max.y
-    numbers[at + 5] = this.max.z
+    writeBox(numbers, at, this)
   }
 
   isEmpty(): boolean {

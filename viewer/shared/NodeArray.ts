@@ -1,3 +1,4 @@
+import { readBox, writeBox } from './flatBoxes'
 import type { Box3Record } from './vectors'
 
 /** Bytes of a node: box, left child, primitive count and flags, first primitive. */
@@ -79,25 +80,11 @@ export class NodeArray {
   }
 
   getBoxThree(node: number, box: Box3Record): void {
-    const at = node * this.node_stride
-    const numbers = this.nodesF32
-    box.min.x = numbers[at]
-    box.min.y = numbers[at + 1]
-    box.min.z = numbers[at + 2]
-    box.max.x = numbers[at + 3]
-    box.max.y = numbers[at + 4]
-    box.max.z = numbers[at + 5]
+    readBox(this.nodesF32, node * this.node_stride, box)
   }
 
-  setBoxThree(node: number, { min, max }: Box3Record): void {
-    const at = node * this.node_stride
-    const numbers = this.nodesF32
-    numbers[at] = min.x
-    numbers[at + 1] = min.y
-    numbers[at + 2] = min.z
-    numbers[at + 3] = max.x
-    numbers[at + 4] = max.y
-    numbers[at + 5] = max.z
+  setBoxThree(node: number, box: Box3Record): void {
+    writeBox(this.nodesF32, node * this.node_stride, box)
   }
 
   makeEmpty(node: number): void {

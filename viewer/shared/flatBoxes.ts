@@ -1,3 +1,5 @@
+import type { Box3Record } from './vectors'
+
 /** Boxes as six numbers in a flat array: min x, y, z, max x, y, z. `at` is where a box begins. */
 
 export type FlatBoxes = Float32Array
@@ -5,6 +7,27 @@ export type FlatBoxes = Float32Array
 export function clearBox(boxes: FlatBoxes, at: number): void {
   boxes[at] = boxes[at + 1] = boxes[at + 2] = Infinity
   boxes[at + 3] = boxes[at + 4] = boxes[at + 5] = -Infinity
+}
+
+/** Fills a box of two corners. */
+export function readBox<Box extends Box3Record>(boxes: ArrayLike<number>, at: number, box: Box): Box {
+  const { min, max } = box
+  min.x = boxes[at]
+  min.y = boxes[at + 1]
+  min.z = boxes[at + 2]
+  max.x = boxes[at + 3]
+  max.y = boxes[at + 4]
+  max.z = boxes[at + 5]
+  return box
+}
+
+export function writeBox(boxes: { [place: number]: number }, at: number, { min, max }: Box3Record): void {
+  boxes[at] = min.x
+  boxes[at + 1] = min.y
+  boxes[at + 2] = min.z
+  boxes[at + 3] = max.x
+  boxes[at + 4] = max.y
+  boxes[at + 5] = max.z
 }
 
 /** The first box grows to hold the second. */

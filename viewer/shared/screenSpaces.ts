@@ -34,10 +34,6 @@ export function canvasToUnit(point: CanvasPoint, size: CanvasSize): UnitPoint {
   return { x: point.x / (size.width || 1), y: point.y / (size.height || 1) }
 }
 
-export function unitToCanvas(point: UnitPoint, size: CanvasSize): CanvasPoint {
-  return { x: point.x * size.width, y: point.y * size.height }
-}
-
 export function unitToViewport(point: UnitPoint): ViewportPoint {
   return { x: 2 * point.x - 1, y: 1 - 2 * point.y }
 }
