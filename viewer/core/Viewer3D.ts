@@ -1,24 +1,17 @@
 import { detectWebGL } from '../foundation/detectWebGL'
 import type { LoadErrorCallback } from '../foundation/FileLoader'
 import { localize } from '../foundation/i18n'
-import type { LogEntry } from '../foundation/Logger'
-import type { Success } from '../foundation/ModelData'
 import { runtime } from '../foundation/runtime'
 import { ScreenMode } from '../foundation/ScreenModeDelegate'
 import { stderr } from '../foundation/stderr'
-import { MathUtils, Vector3, type Vector4 } from '../foundation/three'
 import { linkCameras } from '../navigation/cameraLink'
 import type { Gyrel } from '../navigation/Gyrel'
 import { Navigation } from '../navigation/Navigation'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import { NoContextError } from '../render/gl/Device'
-import type { SelectionMode } from '../scene/flags'
-import type { RenderModel } from '../scene/RenderModel'
 import { isIOSDevice, isTouchDevice } from '../shared/device'
 import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
-import { VIEWER_STATE_RESTORED_EVENT, VIEWER_UNINITIALIZED } from '../shared/eventNames'
-import type { AttributeMap, ObjectProperties } from '../shared/properties'
-import type { CanvasPoint } from '../shared/screenSpaces'
+import { VIEWER_UNINITIALIZED } from '../shared/eventNames'
 import type { ClickConfig } from '../tools/clickActions'
 import { DefaultHandler } from '../tools/DefaultHandler'
 import { GestureHandler } from '../tools/GestureHandler'
@@ -29,32 +22,30 @@ import { ToolController } from '../tools/ToolController'
 import { ViewingUtilities } from '../tools/ViewingUtilities'
 import { ErrorHandler } from './ErrorHandler'
 import { engineParts } from './engineParts'
-import type { CameraDescription } from './fileViews'
-import { fitObjects } from './fitObjects'
 import { type ModelLoadOptions, ModelLoads } from './ModelLoads'
 import { NavigationTools } from './NavigationTools'
-import type { HitRecord } from './Picking'
 import { Preferences } from './Preferences'
-import { refuseDrawing, refuseModel } from './refuseDrawing'
+import { refuseDrawing } from './refuseDrawing'
 import { type ContextMenu, type LiveReviewClient, upperFloors } from './upperFloors'
 import { Viewer3DImpl } from './Viewer3DImpl'
 import { kDefaultCanvasConfig, type ViewerConfig } from './ViewerConfig'
-import { type StateFilter, ViewerState, type ViewerStateRecord } from './ViewerState'
+import { ViewerState } from './ViewerState'
+import { ViewOperations } from './ViewOperations'
 import { popViewerHotkeys, pushViewerHotkeys } from './viewerHotkeys'
-import { initSettings, SettingsMixin } from './viewerSettings'
+import { initSettings } from './viewerSettings'
 import { watchRightClicks } from './watchRightClicks'
 import './viewer.css'
 
 const PREFERENCES = 'Kelvoran.Viewing.Private.GuiViewer3D.SavedSettings.'
 
-type PropertyError = (error?: unknown, message?: string) => void
 export type ContextMenuCallback = (menu: unknown[], status: unknown) => void
 
 /**
  * The public viewer: a host page makes one in an element of its own, starts it and loads a model. Whatever the page
- * asks for is handed on to the engine (`impl`), the camera (`navigation`), the tools and the model.
+ * asks for is handed on to the engine (`impl`), the camera (`navigation`), the tools and the model. What it can do
+ * with objects, views and settings stands in its three bases.
  */
-export class Viewer3D extends SettingsMixin {
+export class Viewer3D extends ViewOperations {
   static readonly ScreenMode = ScreenMode
   static readonly kDefaultCanvasConfig = kDefaultCanvasConfig
 
@@ -67,23 +58,16 @@ export class Viewer3D extends SettingsMixin {
   config: ViewerConfig | undefined
   started = false
   running = false
-  model: RenderModel | null = null
   contextMenu: ContextMenu | null = null
   liveReviewClient: LiveReviewClient | null = null
-  /** Text of the last search. */
-  searchText = ''
 
   // From `initialize` to `uninitialize`.
-  declare impl: Viewer3DImpl
-  declare navigation: Navigation
   declare gyrel: Gyrel
   declare gyrelCamera: UnifiedCamera
   declare utilities: ViewingUtilities
   declare clickHandler: DefaultHandler
   declare toolController: ToolController
-  declare viewerState: ViewerState
   declare loader: HTMLElement
-  declare private tools: NavigationTools
   declare private loads: ModelLoads
   private cameraLink: { release(): void } | undefined
   /** Everything that the viewer hears from the page ends with this. */
@@ -313,7 +297,7 @@ export class Viewer3D extends SettingsMixin {
     this.loadedExtensions = null
   }
 
-  // --- Models and their data ----------------------------------------------------------------------------------
+  // --- Models -------------------------------------------------------------------------------------------------
 
   /** Answers whether the load has started. `onSuccess` comes when the model is there and its geometry follows. */
   loadModel(
@@ -332,260 +316,6 @@ export class Viewer3D extends SettingsMixin {
     onError?: LoadErrorCallback,
   ): boolean {
     return this.loadModel(url, { sharedPropertyDbPath }, onSuccess, onError)
-  }
-
-  getProperties(dbId: number, onSuccess?: Success<ObjectProperties | null>, onError?: PropertyError): void {
-    count('get_props_count')
-    if (this.model) this.model.getProperties(dbId, onSuccess, onError)
-    else onError?.(ErrorCodes.BAD_DATA, 'Properties failed to load since model does not exist')
-  }
-
-  getObjectTree(onSuccess?: Parameters<RenderModel['getObjectTree']>[0], onError?: PropertyError): void {
-    if (this.model) this.model.getObjectTree(onSuccess, onError)
-    else onError?.(ErrorCodes.BAD_DATA, 'ObjectTree failed to load since model does not exist')
-  }
-
-  /** Answers the ids of objects with a property that holds the text. */
-  search(
-    text: string,
-    onSuccess?: Success<number[]>,
-    onError?: PropertyError,
-    attributeNames?: string[],
-  ): void {
-    this.searchText = text
-    if (this.model) this.model.search(text, onSuccess, onError, attributeNames)
-    else onError?.(ErrorCodes.BAD_DATA, 'Search failed since model does not exist')
-  }
-
-  getAttributeToIdMap(onSuccess?: Success<AttributeMap>, onError?: PropertyError): void {
-    if (this.model) this.model.getAttributeToIdMap(onSuccess, onError)
-    else onError?.(ErrorCodes.UNKNOWN_FAILURE, 'Function getAttributeToIdMap failed')
-  }
-
-  setModelUnits(units: string): void {
-    if (this.model) this.model.getData().overriddenUnits = units
-  }
-
-  modelHasTopology(): boolean {
-    return this.model?.hasTopology() ?? false
-  }
-
-  // --- Selection ----------------------------------------------------------------------------------------------
-
-  select(dbIds?: number | number[] | null): void {
-    this.impl.selector.setSelection(typeof dbIds === 'number' ? [dbIds] : dbIds)
-  }
-
-  toggleSelect(dbId: number): void {
-    if (refuseDrawing(this, 'toggleSelect', NOT_YET)) return
-    this.impl.selector.toggleSelection(dbId)
-  }
-
-  clearSelection(): void {
-    this.impl.selector.clearSelection()
-    count('clearselection')
-  }
-
-  getSelection(): number[] {
-    return this.impl.selector.getSelection()
-  }
-
-  getSelectionCount(): number {
-    return this.impl.selector.getSelectionLength()
-  }
-
-  getSelectionVisibility(): { hasVisible: boolean; hasHidden: boolean } {
-    return this.impl.selector.getSelectionVisibility()
-  }
-
-  setSelectionMode(mode: SelectionMode): void {
-    this.impl.selector.setSelectionMode(mode)
-  }
-
-  getAggregateSelection(
-    callback?: (model: RenderModel, dbId: number) => void,
-  ): { model: RenderModel; selection: number[] }[] {
-    const records = this.impl.selector.getAggregateSelection()
-    for (const { model, selection } of records) for (const dbId of selection) callback?.(model, dbId)
-    return records
-  }
-
-  // --- Visibility ---------------------------------------------------------------------------------------------
-
-  /** Shows these objects alone; nothing, an empty list or the root shows all. Waits for the object tree. */
-  isolate(dbIds?: number | number[] | null): void {
-    const { model } = this
-    if (!model || refuseDrawing(this, 'isolate', NOT_YET)) return
-    model.getObjectTree(() => {
-      count('isolate_count')
-      this.impl?.visibilityManager.isolate(dbIds, model)
-    })
-  }
-
-  isolateById(dbIds?: number | number[] | null): void {
-    console.warn('isolateById() is deprecated. Use isolate() instead.')
-    this.isolate(dbIds)
-  }
-
-  hide(dbIds: number | number[]): void {
-    if (refuseDrawing(this, 'hide', NOT_YET)) return
-    count('hide')
-    this.impl.visibilityManager.hide(dbIds)
-  }
-
-  hideById(dbId: number): void {
-    this.hide(dbId)
-  }
-
-  show(dbIds: number | number[]): void {
-    if (refuseDrawing(this, 'show', NOT_YET)) return
-    this.impl.visibilityManager.show(dbIds)
-  }
-
-  showAll(): void {
-    this.impl.visibilityManager.isolate()
-    count('showall')
-  }
-
-  toggleVisibility(dbId: number): void {
-    if (refuseDrawing(this, 'toggleVisibility', NOT_YET)) return
-    this.impl.visibilityManager.toggleVisibility(dbId)
-  }
-
-  areAllVisible(): boolean {
-    return this.impl.isWholeModelVisible()
-  }
-
-  getHiddenNodes(): number[] {
-    return this.impl.visibilityManager.getHiddenNodes() as number[]
-  }
-
-  getIsolatedNodes(): number[] {
-    return refuseDrawing(this, 'getIsolatedNodes', NOT_YET)
-      ? []
-      : (this.impl.visibilityManager.getIsolatedNodes() as number[])
-  }
-
-  /** From 0, as built, to 1. */
-  explode(scale: number): void {
-    if (refuseDrawing(this, 'explode')) return
-    count('explode_count')
-    this.impl.explode(scale)
-  }
-
-  getExplodeScale(): number {
-    return refuseDrawing(this, 'getExplodeScale') ? 0 : this.impl.getExplodeScale()
-  }
-
-  getCutPlanes(): Vector4[] {
-    return refuseDrawing(this, 'getCutPlanes') ? [] : this.impl.getCutPlanes()
-  }
-
-  /** World space; what lies on the positive side of a plane is cut away. */
-  setCutPlanes(planes?: Vector4[] | null): void {
-    if (!refuseDrawing(this, 'setCutPlanes')) this.impl.setCutPlanes(planes)
-  }
-
-  // Layers belong to drawings.
-
-  setLayerVisible(_nodes?: unknown, _visible?: boolean, _isolate?: boolean): void {
-    refuseModel(this, 'setLayerVisible')
-  }
-
-  isLayerVisible(_node?: unknown): boolean {
-    refuseModel(this, 'isLayerVisible')
-    return false
-  }
-
-  anyLayerHidden(): boolean {
-    refuseModel(this, 'anyLayerHidden')
-    return false
-  }
-
-  // --- Camera -------------------------------------------------------------------------------------------------
-
-  getCamera(): UnifiedCamera {
-    return this.impl.camera
-  }
-
-  /**
-   * Position, target and up vector, aspect, vertical angle in radians, height of an orthographic view, and 0 for
-   * a view in perspective. World coordinates of the file.
-   */
-  setViewFromArray(view: number[], _name?: string): void {
-    this.setActiveNavigationTool('orbit')
-    const { x = 0, y = 0, z = 0 } = this.model?.getData().globalOffset ?? {}
-    const offset = new Vector3(x, y, z)
-    this.impl.setViewFromCamera({
-      position: new Vector3().fromArray(view).sub(offset),
-      target: new Vector3().fromArray(view, 3).sub(offset),
-      up: new Vector3().fromArray(view, 6),
-      fov: view[10] * MathUtils.RAD2DEG,
-      orthoScale: view[11],
-      isPerspective: view[12] === 0,
-    })
-  }
-
-  setViewFromFile(): void {
-    this.setActiveNavigationTool()
-    if (this.model) this.impl.setViewFromFile(this.model)
-  }
-
-  applyCamera(camera: CameraDescription, fit = false): void {
-    this.impl.setViewFromCamera(camera, true)
-    if (fit) this.fitToView()
-  }
-
-  /** The objects, with `true` or an empty list the selection; all that is visible when there is neither. */
-  fitToView(objectIds?: number[] | true | null): void {
-    count('fittoview')
-    fitObjects(this, objectIds)
-  }
-
-  setNavigationLock(value: boolean): void {
-    if (this.navigation.getIsLocked() === value) return
-    this.navigation.setIsLocked(value)
-    this.tools.tell()
-  }
-
-  getNavigationLock(): boolean {
-    return this.navigation.getIsLocked()
-  }
-
-  /** What a locked camera still may do. */
-  setNavigationLockSettings(settings: { [action: string]: boolean }): void {
-    this.navigation.setLockSettings(settings)
-    this.tools.tell()
-  }
-
-  getNavigationLockSettings(): ReturnType<Navigation['getLockSettings']> {
-    return this.navigation.getLockSettings()
-  }
-
-  /** Degrees, vertical. */
-  getFOV(): number {
-    return this.impl.camera.fov
-  }
-
-  setFOV(degrees: number): void {
-    this.navigation.setVerticalFov(degrees, true)
-  }
-
-  /** Millimetres on 35 mm film. */
-  getFocalLength(): number {
-    return this.navigation.getFocalLength()
-  }
-
-  setFocalLength(millimetres: number): void {
-    this.navigation.setFocalLength(millimetres, true)
-  }
-
-  worldToClient(point: Vector3): CanvasPoint & { z: number } {
-    return { ...this.impl.worldToClient(point), z: 0 }
-  }
-
-  clientToWorld(x: number, y: number, ignoreTransparent?: boolean): (HitRecord & { point: Vector3 }) | null {
-    return this.impl.clientToWorld(x, y, ignoreTransparent)
   }
 
   // --- Settings that are more than a row of the table ---------------------------------------------------------
@@ -720,32 +450,7 @@ export class Viewer3D extends SettingsMixin {
     for (const callback of this.contextMenuCallbacks.values()) callback(menu, status)
   }
 
-  // --- Pictures, animation, saved views, live review ----------------------------------------------------------
-
-  /** With both sizes the picture's address goes to the callback, else it is answered at once. */
-  getScreenShot(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
-    return this.impl.getScreenShot(width, height, callback)
-  }
-
-  /** As a data URL. */
-  getScreenShotBuffer(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
-    return this.impl.getScreenShotBuffer(width, height, callback)
-  }
-
-  /** Plays, pauses and resumes the model's animation. The callback gets the percentage in every frame. */
-  playAnimation(callback?: (percent: number) => void): void {
-    this.impl.keyFrameAnimator?.play(0, callback)
-  }
-
-  getState(filter?: StateFilter): ViewerStateRecord {
-    return this.viewerState.getState(filter)
-  }
-
-  restoreState(state: ViewerStateRecord, filter?: StateFilter, immediate?: boolean): boolean {
-    const isRestored = this.viewerState.restoreState(state, filter, immediate)
-    if (isRestored) this.fireEvent({ type: VIEWER_STATE_RESTORED_EVENT, value: true } as { type: string })
-    return isRestored
-  }
+  // --- Live review ------------------------------------------------------------------------------------------
 
   joinLiveReview(sessionId: string): void {
     this.liveReviewClient ??= upperFloors.createLiveReviewClient?.(this) ?? null
@@ -757,8 +462,6 @@ export class Viewer3D extends SettingsMixin {
     this.liveReviewClient?.leaveLiveReviewSession()
   }
 }
-
-const NOT_YET = 'is not yet implemented for 2D'
 
 const MADE_BY_START = [
   'impl',
@@ -777,8 +480,3 @@ const MADE_BY_START = [
   'prefs',
   'config',
 ]
-
-function count(name: string): void {
-  const entry: LogEntry = { name, aggregate: 'count' }
-  runtime.logger?.log(entry)
-}

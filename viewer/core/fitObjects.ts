@@ -6,13 +6,13 @@ import {
   OBJECT_TREE_CREATED_EVENT,
   OBJECT_TREE_UNAVAILABLE_EVENT,
 } from '../shared/eventNames'
-import type { Viewer3D } from './Viewer3D'
+import type { ViewOperations } from './ViewOperations'
 
 /**
  * Moves the camera until the objects fill the view. Without any it is the selection, and with nothing selected all
  * that is visible. Waits for the objects and their geometry.
  */
-export function fitObjects(viewer: Viewer3D, objectIds?: number[] | true | null): void {
+export function fitObjects(viewer: ViewOperations, objectIds?: number[] | true | null): void {
   const { model, navigation, impl } = viewer
   if (!model || model.is2d() || !model.getData().propertydb.attrs.length || objectIds == null) {
     navigation.fitBounds(false, impl.getFitBounds(true))
@@ -38,7 +38,7 @@ function boundsOf(model: RenderModel, objectIds: number[]): Box3 {
 }
 
 /** At once, or as soon as both tree and geometry are there; never when the tree fails or the model goes. */
-function whenComplete(viewer: Viewer3D, model: RenderModel, act: () => void): void {
+function whenComplete(viewer: ViewOperations, model: RenderModel, act: () => void): void {
   const isComplete = () => model.isObjectTreeCreated() && model.isLoadDone()
   if (isComplete()) {
     act()

@@ -1,0 +1,131 @@
+import { MathUtils, Vector3 } from '../foundation/three'
+import type { Navigation } from '../navigation/Navigation'
+import type { UnifiedCamera } from '../navigation/UnifiedCamera'
+import { VIEWER_STATE_RESTORED_EVENT } from '../shared/eventNames'
+import type { CanvasPoint } from '../shared/screenSpaces'
+import type { CameraDescription } from './fileViews'
+import { fitObjects } from './fitObjects'
+import type { NavigationTools } from './NavigationTools'
+import { count, ObjectOperations } from './ObjectOperations'
+import type { HitRecord } from './Picking'
+import type { StateFilter, ViewerState, ViewerStateRecord } from './ViewerState'
+
+/** How a viewer's camera is placed and kept in place, and what can be made of the picture. */
+export abstract class ViewOperations extends ObjectOperations {
+  declare navigation: Navigation
+  declare viewerState: ViewerState
+  declare protected tools: NavigationTools
+
+  abstract setActiveNavigationTool(toolName?: string): boolean
+
+  getCamera(): UnifiedCamera {
+    return this.impl.camera
+  }
+
+  /**
+   * Position, target and up vector, aspect, vertical angle in radians, height of an orthographic view, and 0 for
+   * a view in perspective. World coordinates of the file.
+   */
+  setViewFromArray(view: number[], _name?: string): void {
+    this.setActiveNavigationTool('orbit')
+    const { x = 0, y = 0, z = 0 } = this.model?.getData().globalOffset ?? {}
+    const offset = new Vector3(x, y, z)
+    this.impl.setViewFromCamera({
+      position: new Vector3().fromArray(view).sub(offset),
+      target: new Vector3().fromArray(view, 3).sub(offset),
+      up: new Vector3().fromArray(view, 6),
+      fov: view[10] * MathUtils.RAD2DEG,
+      orthoScale: view[11],
+      isPerspective: view[12] === 0,
+    })
+  }
+
+  setViewFromFile(): void {
+    this.setActiveNavigationTool()
+    if (this.model) this.impl.setViewFromFile(this.model)
+  }
+
+  applyCamera(camera: CameraDescription, fit = false): void {
+    this.impl.setViewFromCamera(camera, true)
+    if (fit) this.fitToView()
+  }
+
+  /** The objects, with `true` or an empty list the selection; all that is visible when there is neither. */
+  fitToView(objectIds?: number[] | true | null): void {
+    count('fittoview')
+    fitObjects(this, objectIds)
+  }
+
+  setNavigationLock(value: boolean): void {
+    if (this.navigation.getIsLocked() === value) return
+    this.navigation.setIsLocked(value)
+    this.tools.tell()
+  }
+
+  getNavigationLock(): boolean {
+    return this.navigation.getIsLocked()
+  }
+
+  /** What a locked camera still may do. */
+  setNavigationLockSettings(settings: { [action: string]: boolean }): void {
+    this.navigation.setLockSettings(settings)
+    this.tools.tell()
+  }
+
+  getNavigationLockSettings(): ReturnType<Navigation['getLockSettings']> {
+    return this.navigation.getLockSettings()
+  }
+
+  /** Degrees, vertical. */
+  getFOV(): number {
+    return this.impl.camera.fov
+  }
+
+  setFOV(degrees: number): void {
+    this.navigation.setVerticalFov(degrees, true)
+  }
+
+  /** Millimetres on 35 mm film. */
+  getFocalLength(): number {
+    return this.navigation.getFocalLength()
+  }
+
+  setFocalLength(millimetres: number): void {
+    this.navigation.setFocalLength(millimetres, true)
+  }
+
+  worldToClient(point: Vector3): CanvasPoint & { z: number } {
+    return { ...this.impl.worldToClient(point), z: 0 }
+  }
+
+  clientToWorld(x: number, y: number, ignoreTransparent?: boolean): (HitRecord & { point: Vector3 }) | null {
+    return this.impl.clientToWorld(x, y, ignoreTransparent)
+  }
+
+  // --- Pictures, animation, saved views ----------------------------------------------------------
+
+  /** With both sizes the picture's address goes to the callback, else it is answered at once. */
+  getScreenShot(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
+    return this.impl.getScreenShot(width, height, callback)
+  }
+
+  /** As a data URL. */
+  getScreenShotBuffer(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
+    return this.impl.getScreenShotBuffer(width, height, callback)
+  }
+
+  /** Plays, pauses and resumes the model's animation. The callback gets the percentage in every frame. */
+  playAnimation(callback?: (percent: number) => void): void {
+    this.impl.keyFrameAnimator?.play(0, callback)
+  }
+
+  getState(filter?: StateFilter): ViewerStateRecord {
+    return this.viewerState.getState(filter)
+  }
+
+  restoreState(state: ViewerStateRecord, filter?: StateFilter, immediate?: boolean): boolean {
+    const isRestored = this.viewerState.restoreState(state, filter, immediate)
+    if (isRestored) this.fireEvent({ type: VIEWER_STATE_RESTORED_EVENT, value: true } as { type: string })
+    return isRestored
+  }
+}
