@@ -471,8 +471,9 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   setLightPreset(index: number, force?: boolean): void {
-    if (index === this.lightPreset && !force) return
-    this.lightPreset = presetIndex(index)
+    const row = presetIndex(index)
+    if (row === this.lightPreset && !force) return
+    this.lightPreset = row
     applyLightPreset(this, this.lightPresetRow())
     this.invalidate(true, false, true)
     this.fireRenderOptionChanged()
