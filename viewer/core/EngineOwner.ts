@@ -13,4 +13,6 @@ export interface EngineControls {
   update(timeStamp: number): boolean
   handleResize(): void
   recordHomeView(): void
+  /** For whoever sets a view at once. */
+  endTransition(): void
 }

@@ -1,17 +1,7 @@
 import { Box3, type BufferGeometry, type Camera, Mesh, type Object3D, Scene } from '../foundation/three'
+import type { OverlayScene } from '../render/renderOverlays'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
 import type { RenderModel } from '../scene/RenderModel'
-
-/** A scene that is drawn over the model. */
-export interface OverlayScene {
-  scene: Scene
-  /** The frame's own when absent. */
-  camera?: Camera
-  /** Drawn over every mesh where it lies in front of the model; else each has its own. */
-  materialPre?: ViewerMaterial
-  /** Drawn again where the mesh lies behind the model. */
-  materialPost?: ViewerMaterial
-}
 
 /** A copy of a fragment's mesh that shows it as selected. It shares the fragment's geometry. */
 interface SelectionProxy extends Mesh {

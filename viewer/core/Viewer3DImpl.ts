@@ -110,6 +110,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     },
     handleResize() {},
     recordHomeView() {},
+    endTransition() {},
   }
   model: RenderModel | null = null
   keyFrameAnimator: KeyFrameAnimator | null = null

@@ -206,6 +206,7 @@ export class ViewerState {
       navigation.setRequestTransitionWithUp(true, position, target, fov, up, worldup)
       return
     }
+    impl.controls.endTransition()
     if (isPerspective) navigation.toPerspective()
     else navigation.toOrthographic()
     navigation.setCameraUpVector(up)

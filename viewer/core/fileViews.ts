@@ -74,6 +74,7 @@ export function switchProjection(camera: UnifiedCamera, isPerspective: boolean):
 
 function placeCamera(engine: Viewer3DImpl, description: CameraDescription): void {
   const { camera } = engine
+  engine.controls.endTransition()
   const { up, position, target, fov, isPerspective, orthoScale } = description
   camera.up.copy(up)
   camera.position.copy(position)

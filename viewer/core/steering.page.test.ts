@@ -154,3 +154,13 @@ test('keys hold a tool or ask for a view; the right button opens the menu unless
   await mouse.release(180, 300, { button: 'right' })
   await vi.waitFor(() => expect(told.mock.calls).toEqual([['menu']]))
 })
+
+test('a view that is set at once stays, also in the middle of a fit', async () => {
+  const { navigation } = viewer
+  const { position, target, up, fov, isPerspective } = viewer.getCamera().clone()
+  navigation.setRequestFitToView(true)
+  await vi.waitFor(() => expect(navigation.getTransitionActive()).toBe(true))
+  viewer.applyCamera({ position, target, up, fov, isPerspective })
+  await standsStill()
+  expect(eye()).toEqual(position)
+})

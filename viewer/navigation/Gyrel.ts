@@ -55,11 +55,9 @@ export class Gyrel extends EngineView {
   readonly #leftCenter = new Vector3()
 
   override dtor(): void {
-    this.#transition.stop()
-    this.currentlyAnimating = false
-    this.navApi.setTransitionActive(false)
     this.canvas = null
     this.pivotDisplayCallback = null
+    this.endTransition()
     super.dtor()
   }
 
@@ -91,6 +89,13 @@ export class Gyrel extends EngineView {
     if (!destination) return
     const view = copyView(destination)
     this.#transition.start((milliseconds) => this.#easedStep(view, milliseconds))
+  }
+
+  /** The view stays where it is now. */
+  endTransition(): void {
+    this.#transition.stop()
+    this.currentlyAnimating = false
+    this.#announce(false)
   }
 
   /** Prepares the turn to a region of the cube, such as "front" or "top,front". */

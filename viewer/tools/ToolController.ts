@@ -189,6 +189,12 @@ export class ToolController {
     this.gyrel.setHomeViewFrom(camera)
   }
 
+  /** The camera has been put somewhere at once: it is on its way to no other view any more. */
+  endTransition(): void {
+    this.viewer.navigation.setRequestTransition(false)
+    if (this.viewer.navigation.getTransitionActive()) this.gyrel.endTransition()
+  }
+
   private applyCursor(): void {
     let wish: string | null | undefined
     this.stack.some((tool) => {
