@@ -16,7 +16,7 @@ export const buildFlags = {
     return page.ENABLE_TRACE === undefined || Boolean(page.ENABLE_TRACE)
   },
 
-  /** Fetch the worker script once and start every worker from that copy. */
+  /** Start workers from the copy of their script that the library carries. */
   get ENABLE_INLINE_WORKER(): boolean {
     return Boolean(page.ENABLE_INLINE_WORKER)
   },

@@ -50,7 +50,7 @@ export function readFragments(
     pack.readCompactTransform(transforms, fragment * 12, globalOffset)
     // From version 4 on boxes stand about the fragment's place, before that in the model.
     if (version > 3) {
-      readBox(
+      readMovedBox(
         pack,
         boxes,
         fragment * 6,
@@ -59,13 +59,12 @@ export function readFragments(
         transforms[translation + 2],
       )
     } else {
-      readBox(pack, boxes, fragment * 6, -globalOffset.x, -globalOffset.y, -globalOffset.z)
+      readMovedBox(pack, boxes, fragment * 6, -globalOffset.x, -globalOffset.y, -globalOffset.z)
     }
-    if (placement)
-      box
-        .setFromArray(boxes, fragment * 6)
-        .applyMatrix4(placement)
-        .copyToArray(boxes, fragment * 6)
+    if (placement) {
+      box.setFromArray(boxes, fragment * 6).applyMatrix4(placement)
+      box.copyToArray(boxes, fragment * 6)
+    }
     if (version > 1) fragId2dbId[fragment] = pack.readVarint()
   }
   return fragments
@@ -84,7 +83,7 @@ function useMesh(
   if (fragments.topoIndexes && meshes.topoIndexes) fragments.topoIndexes[fragment] = meshes.topoIndexes[mesh]
 }
 
-function readBox(
+function readMovedBox(
   { stream }: PackFileReader,
   boxes: Float32Array,
   at: number,
