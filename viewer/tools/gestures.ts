@@ -151,13 +151,18 @@ function tap(event: string, pointers: number, slip: number, more: RecognizerOpti
 
 /**
  * Puts the measures of an input right before the gestures are recognised from it: ways count from the last change in
- * the number of fingers, and a turn across level fingers is a small one.
+ * the number of fingers, a turn across level fingers is a small one, and time is the finger's, not that of a page which
+ * was busy drawing.
  */
 function measureWith(manager: Manager): (input: HammerInput) => void {
   let fingers = 0
   let origin = { x: 0, y: 0 }
   let rotation = 0
+  let began = 0
   return (input) => {
+    input.timeStamp = performance.timeOrigin + input.srcEvent.timeStamp
+    if (input.isFirst) began = input.timeStamp
+    input.deltaTime = input.timeStamp - began
     const lifting = (input.eventType & (Hammer.INPUT_END | Hammer.INPUT_CANCEL)) !== 0
     if (input.isFirst || input.pointers.length !== fingers) origin = { ...input.center }
     input.deltaX = input.center.x - origin.x

@@ -88,6 +88,16 @@ test.each([
   expect(viewer.orbitTool.handleWheelInput(3)).toBe(true)
 })
 
+test('a tap counts by the time of the finger, however late the page hears of it', async () => {
+  await touch('100,300')
+  const lifted = touch('up')
+  const until = performance.now() + 400
+  while (performance.now() < until);
+  await lifted
+  await touch(TAP_SETTLED)
+  expect(recorder.events.map(({ type }) => type)).toEqual(['singletap'])
+})
+
 test('without two-finger gestures the page keeps them, and one finger still orbits', async () => {
   const handler = viewer.controller.getTool('gestures') as GestureHandler
   await touch('100,300 200,300 | > 100,400 200,400')
