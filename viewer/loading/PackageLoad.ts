@@ -108,8 +108,12 @@ export class PackageLoad {
   }
 
   private continueWith(manifest: Manifest): void {
-    this.order.interceptManifest?.(manifest)
-    this.worker?.doOperation({ ...this.request(), operation: 'LOAD_VKT_CONTD', manifest })
+    try {
+      this.order.interceptManifest?.(manifest)
+      this.worker?.doOperation({ ...this.request(), operation: 'LOAD_VKT_CONTD', manifest })
+    } catch (thrown) {
+      this.failPackage(ErrorCodes.BAD_DATA, String(thrown))
+    }
   }
 
   private takePackage(vkt: Package, bvh: BvhTransfer | undefined): void {
@@ -123,11 +127,14 @@ export class PackageLoad {
     if (this.isReleased) return
     const { model } = this
     if (bvh) this.installBvh(bvh)
-    order.onSuccess?.(model)
-    if (this.isReleased) return
-    host.api.fireEvent({ type: MODEL_ROOT_LOADED_EVENT, vkt: model.getData(), model })
-    if (this.isReleased) return
-    this.loadPacks(model)
+    try {
+      order.onSuccess?.(model)
+      if (this.isReleased) return
+      host.api.fireEvent({ type: MODEL_ROOT_LOADED_EVENT, vkt: model.getData(), model })
+    } finally {
+      // A fault in the page's own code must not leave the building without its geometry.
+      if (!this.isReleased) this.loadPacks(model)
+    }
   }
 
   private buildModel(vkt: Package): RenderModel {

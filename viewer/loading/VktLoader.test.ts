@@ -61,7 +61,9 @@ function startLoad(missing?: RegExp, room = Infinity) {
 
 test('a load tells its steps in order and leaves only the property worker', async () => {
   const { workers, host, loader } = startLoad()
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {})
   expect(loader.loadFile('/models/other.vkt')).toBe(false)
+  expect(log).toHaveBeenCalledOnce()
   await workers.deliverAll()
   const steps = host.heard.filter((step) => step !== 'propertyDbLoaded')
   expect(steps).toEqual(['5 %', 'success', 'vktLoaded', '33 %', '67 %', '100 %', 'textures', 'complete'])
@@ -133,6 +135,17 @@ test('released by whoever hears of a step, a load says nothing more', async () =
     await workers.deliverAll()
     expect([workers.alive, heard.length], heard.at(-1)).toEqual([0, count])
   }
+})
+
+test('a fault in the page does not keep the building from loading', async () => {
+  const { workers, host } = startLoad()
+  host.api.addEventListener('vktLoaded', () => {
+    throw new Error('fault of the page')
+  })
+  const faults: unknown[] = []
+  while (await workers.deliver().catch((fault) => faults.push(fault)));
+  expect(faults).toEqual([new Error('fault of the page')])
+  expect(host.heard).toContain('complete')
 })
 
 test('property questions wait for the database, and fail with it', async () => {
