@@ -236,4 +236,7 @@ test('damage or a missing file gives an error and no package', async () => {
     { error: damaged },
     null,
   ])
+  const metadata = { 'world bounding box': { minXYZ: [0, 0, 0], maxXYZ: [1, 'far', 1] } }
+  const [, error] = await load(writeModel({ ...model, metadata } as never))
+  expect(error).toMatchObject({ error: damaged })
 })

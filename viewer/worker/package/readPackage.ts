@@ -73,8 +73,12 @@ function readColumns(files: PackageFiles, globalOffset: Vector3Record, wishes: W
 
 function worldBoxOf(metadata: ModelMetadata): Box3Record {
   const box = metadata['world bounding box']
-  if (!box) throw new Error('The metadata has no bounding box')
-  return new JovBox3().setFromArray([...box.minXYZ, ...box.maxXYZ], 0)
+  const corners = box ? [...box.minXYZ, ...box.maxXYZ] : []
+  // All coordinates are counted from its centre: one that is no number would make the model invisible.
+  if (corners.length !== 6 || !corners.every(Number.isFinite)) {
+    throw new Error('The metadata has no bounding box')
+  }
+  return new JovBox3().setFromArray(corners, 0)
 }
 
 function centerOf({ min, max }: Box3Record): Vector3Record {
