@@ -60,6 +60,12 @@ test('texts from the server show as texts, whatever they hold', async () => {
     if (page.includes('aboutUs')) expect(await phone.locator('form').count()).toBe(0)
   }
 
+  await phone.goto('/view/supplierDet.html?pageindex=1&id=0')
+  await phone.getByRole('link', { name: TEXT }).tap()
+  await phone.getByText('履约情况详情').waitFor()
+  await phone.locator('main').getByText(TEXT).first().waitFor()
+  expect(await phone.evaluate(() => 'ran' in window)).toBe(false)
+
   await phone.goto('/slip.html')
   await phone.getByRole('tab', { name: '通讯录' }).tap()
   await phone.getByRole('button', { name: TEXT }).waitFor()
