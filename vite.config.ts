@@ -23,6 +23,8 @@ export default defineConfig({
     outDir: '../dist/app',
     emptyOutDir: true,
     target: 'es2022',
+    // The viewer, which only the model page fetches.
+    chunkSizeWarningLimit: 800,
     rolldownOptions: { input: pages },
   },
 })

@@ -13,9 +13,6 @@ const PATIENCE = { retry: 2, expect: { poll: { timeout: 10_000 } } }
 const IN_PAGE = '**/*.page.test.ts'
 const JOURNEYS = 'test/journeys/**/*.test.ts'
 
-/** Milliseconds that a page may take to show what a test expects: a busy machine is no fault. */
-const PATIENT = { poll: { timeout: 10_000 } }
-
 export default defineConfig({
   test: {
     projects: [
@@ -45,9 +42,11 @@ export default defineConfig({
         test: {
           ...PATIENCE,
           name: 'page',
+          // Alone, since its pictures and fingers need the whole machine.
+          sequence: { groupOrder: 2 },
+          maxWorkers: 4,
           include: [IN_PAGE],
           testTimeout: 30_000,
-          expect: PATIENT,
           browser: {
             enabled: true,
             headless: true,
@@ -61,11 +60,11 @@ export default defineConfig({
         test: {
           ...PATIENCE,
           name: 'journeys',
+          sequence: { groupOrder: 1 },
           environment: 'node',
           include: [JOURNEYS],
           globalSetup: 'test/journeys/serveApp.ts',
           testTimeout: 60_000,
-          expect: PATIENT,
           hookTimeout: 60_000,
         },
       },

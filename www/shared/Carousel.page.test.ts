@@ -69,11 +69,11 @@ test('a tap on an anchor leads to its picture, and after the last comes the firs
 })
 
 test('it moves on by itself, but not under a finger', async () => {
-  mount(3, 300)
+  mount(3, 1000)
   await expect.poll(marked).toBe(1)
   touch('touchstart', 150)
   const held = inView()
-  await new Promise((resolve) => setTimeout(resolve, 900))
+  await new Promise((resolve) => setTimeout(resolve, 1500))
   expect(inView()).toBe(held)
   touch('touchend', 0)
   await expect.poll(marked).toBe(2)
