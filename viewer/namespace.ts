@@ -25,7 +25,12 @@ import { stderr } from './foundation/stderr'
 import { initializeAuth, refreshCookie, refreshToken } from './foundation/tokens'
 import { touchStartToClick } from './foundation/touchStartToClick'
 import * as viewer from './index'
-import { BackgroundPresets, DefaultLightPreset, LightPresets } from './materials/lightPresets'
+import {
+  BackgroundPresets,
+  DefaultLightPreset,
+  DefaultLightPreset2d,
+  LightPresets,
+} from './materials/lightPresets'
 import { Gyrel } from './navigation/Gyrel'
 import { GlimmetWebGLRenderer } from './render/GlimmetWebGLRenderer'
 import { GaussianPass } from './render/passes/GaussianPass'
@@ -124,6 +129,7 @@ Object.assign(Private, {
   Animation,
   BackgroundPresets,
   DefaultLightPreset,
+  DefaultLightPreset2d,
   KeyFrameAnimator,
   LightPresets,
   Preferences,
