@@ -10,7 +10,8 @@ let unmount = () => {}
 beforeEach(() => {
   taps = []
   host = document.body.appendChild(document.createElement('div'))
-  host.style.cssText = `width: ${WIDTH}px; height: 100px`
+  // The browser's mouse may still lie where an earlier test has left it.
+  host.style.cssText = `width: ${WIDTH}px; height: 100px; pointer-events: none`
 })
 afterEach(() => {
   unmount()
