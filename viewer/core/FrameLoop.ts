@@ -1,7 +1,7 @@
 import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { isMobileDevice } from '../shared/device'
-import { CAMERA_CHANGE_EVENT, VIEWER_RESIZE_EVENT } from '../shared/eventNames'
+import { VIEWER_RESIZE_EVENT } from '../shared/eventNames'
 import { updateCameraMatrices } from './cameraStep'
 import { adaptBudget, doubled, type FrameTimes, frameTimes } from './frameBudget'
 import type { Viewer3DImpl } from './Viewer3DImpl'
@@ -145,7 +145,7 @@ export class FrameLoop {
     this.adaptBudget(frame.timeStamp)
     updateCameraMatrices(engine, this.overlayDirty)
     engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, frame.clears)
-    if (frame.moved) engine.api.fireEvent(engine.cameraChangedEvent ?? { type: CAMERA_CHANGE_EVENT })
+    if (frame.moved) engine.api.fireEvent(engine.cameraChangedEvent)
     this.startPhase(queue.hasHighlighted() ? RENDER_HIGHLIGHTED : RENDER_NORMAL, frame.moved || frame.clears)
   }
 

@@ -7,6 +7,7 @@ import { applyStateFilter, type StateFilter } from './applyStateFilter'
 import type { CameraDescription } from './fileViews'
 import { switchProjection } from './fileViews'
 import type { Viewer3D } from './Viewer3D'
+import { waitForModel } from './waitForModel'
 
 export type { StateFilter }
 
@@ -236,13 +237,7 @@ export class ViewerState {
       hide()
       return
     }
-    const types = [OBJECT_TREE_CREATED_EVENT, OBJECT_TREE_UNAVAILABLE_EVENT]
-    const listen = (event: { type: string; model?: unknown }) => {
-      if (event.model !== model) return
-      for (const type of types) viewer.removeEventListener(type, listen)
-      hide()
-    }
-    for (const type of types) viewer.addEventListener(type, listen)
+    waitForModel(viewer, model, [OBJECT_TREE_CREATED_EVENT, OBJECT_TREE_UNAVAILABLE_EVENT], hide)
   }
 
   /** What a record leaves out stays as it is. */

@@ -13,6 +13,7 @@ import {
 import type { AnimationSet } from './animation/animationDocument'
 import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import type { Viewer3DImpl } from './Viewer3DImpl'
+import { waitForModel } from './waitForModel'
 
 interface ModelEvent {
   type: string
@@ -21,8 +22,6 @@ interface ModelEvent {
 
 /** The models in the engine, from the moment when a package has been read until they are unloaded. */
 export class EngineModels {
-  /** Ends the wait of an animated model for its object tree. */
-  private readonly waits = new Map<RenderModel, () => void>()
   private readonly lineMaterials = new WeakMap<RenderModel, Map<string, LineMaterial>>()
   private animatedModel: RenderModel | undefined
 
@@ -83,7 +82,6 @@ export class EngineModels {
   unload(model: RenderModel): void {
     const { engine } = this
     if (!engine.modelQueue().removeModel(model)) return
-    this.waits.get(model)?.()
     if (this.animatedModel === model) this.dropAnimator()
     // The selection must let go before the geometry that its proxies share is released.
     model.selector?.clearSelection()
@@ -136,21 +134,10 @@ export class EngineModels {
       this.animate(model)
       return
     }
-    const { api } = this.engine
-    const created = (event: ModelEvent) => {
-      if (event.model !== model) return
-      end()
-      this.animate(model)
-    }
-    const unavailable = (event: ModelEvent) => event.model === model && end()
-    const end = () => {
-      this.waits.delete(model)
-      api.removeEventListener(OBJECT_TREE_CREATED_EVENT, created)
-      api.removeEventListener(OBJECT_TREE_UNAVAILABLE_EVENT, unavailable)
-    }
-    this.waits.set(model, end)
-    api.addEventListener(OBJECT_TREE_CREATED_EVENT, created)
-    api.addEventListener(OBJECT_TREE_UNAVAILABLE_EVENT, unavailable)
+    const types = [OBJECT_TREE_CREATED_EVENT, OBJECT_TREE_UNAVAILABLE_EVENT, MODEL_UNLOADED_EVENT]
+    waitForModel(this.engine.api, model, types, (type) => {
+      if (type === OBJECT_TREE_CREATED_EVENT) this.animate(model)
+    })
   }
 
   private animate(model: RenderModel): void {

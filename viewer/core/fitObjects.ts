@@ -7,6 +7,7 @@ import {
   OBJECT_TREE_UNAVAILABLE_EVENT,
 } from '../shared/eventNames'
 import type { ViewOperations } from './ViewOperations'
+import { waitForModel } from './waitForModel'
 
 /**
  * Moves the camera until the objects fill the view. Without any it is the selection, and with nothing selected all
@@ -44,14 +45,12 @@ function whenComplete(viewer: ViewOperations, model: RenderModel, act: () => voi
     act()
     return
   }
-  const steps = [OBJECT_TREE_CREATED_EVENT, GEOMETRY_LOADED_EVENT]
   const ends = [OBJECT_TREE_UNAVAILABLE_EVENT, MODEL_UNLOADED_EVENT]
-  const listen = (event: { type: string; model?: RenderModel }) => {
-    if (event.model !== model) return
-    const isOver = ends.includes(event.type)
-    if (!isOver && !isComplete()) return
-    for (const type of [...steps, ...ends]) viewer.removeEventListener(type, listen)
-    if (!isOver) act()
-  }
-  for (const type of [...steps, ...ends]) viewer.addEventListener(type, listen)
+  waitForModel(
+    viewer,
+    model,
+    [OBJECT_TREE_CREATED_EVENT, GEOMETRY_LOADED_EVENT, ...ends],
+    (type) => !ends.includes(type) && act(),
+    (type) => ends.includes(type) || isComplete(),
+  )
 }
