@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { writeFileSync } from 'node:fs'
 import { changedAt, newestIn } from './changes'
 
 const SOURCES = [
@@ -11,10 +12,17 @@ const SOURCES = [
   'vite.viewer.config.ts',
 ]
 
-/** Builds the app and the library unless the last build is newer than everything it was made from. */
+/** Stands there after a build for the stand-ins. Every other build empties the folder, and takes it away. */
+const STAMP = 'dist/app/.for-stand-ins'
+
+/**
+ * Builds the app and the library for the stand-ins, unless that was the last build and nothing has changed since.
+ * The settings of real servers stay out: no test may write to them.
+ */
 export function ensureBuilt(): void {
-  const built = Math.min(changedAt('dist/app/slip.html'), changedAt('dist/viewer'))
-  if (built > Math.max(...SOURCES.map(newestIn))) return
+  if (changedAt(STAMP) > Math.max(...SOURCES.map(newestIn))) return
   console.log('Building the app …')
-  execFileSync('npm', ['run', '--silent', 'build'], { stdio: 'inherit' })
+  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('VITE_')))
+  execFileSync('npm', ['run', '--silent', 'build'], { stdio: 'inherit', env })
+  writeFileSync(STAMP, '')
 }
