@@ -27,6 +27,8 @@ export default defineConfig({
       },
       {
         plugins: [vue(), workerScript()],
+        // No setting of the environment begins like this: tests never talk to real servers.
+        envPrefix: 'TEST_ONLY_',
         // Named here, because a package that is found only while the tests run reloads their page.
         optimizeDeps: {
           include: [
