@@ -134,6 +134,17 @@ test('materials write what can be drawn together', () => {
   expect(material).toMatchObject({ mrtNormals: true, mrtIdBuffer: true })
 })
 
+test('a phone, which has no ids, draws a part of the scene once for colours and depths', () => {
+  vi.stubGlobal('navigator', { userAgent: 'Android' })
+  const { context, renderer, targets } = setUp({ sao: true })
+  vi.unstubAllGlobals()
+  const render = vi.spyOn(renderer, 'render')
+  context.beginScene(new Scene(), new UnifiedCamera(64, 64), [], true)
+  render.mockClear()
+  context.renderScenePart(new Scene(), true, true, true)
+  expect(render.mock.calls.map(([, , into]) => into)).toEqual([[targets.color, targets.normalDepth]])
+})
+
 test('toon shading and occlusion exclude each other; drawings have neither, and give both back', () => {
   const { context } = setUp({ sao: true })
   const state = () => {
