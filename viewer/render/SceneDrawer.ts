@@ -101,8 +101,11 @@ export function hasNormals({ sao, toonShaded }: RenderContextSettings): boolean 
   return sao || toonShaded
 }
 
-/** What closes a cut is drawn with a twin, which the cut doesn't touch. */
+/**
+ * What closes a cut is drawn with a twin, which the cut doesn't touch. Depths for the depth test are those that came
+ * with the colours: these here lack their offset, and would hide the lines that lie on a surface.
+ */
 function normalsMaterial(): ShaderMaterial & { _noCutplanesMaterial: ShaderMaterial } {
-  const make = () => new ShaderMaterial(NormalsShader, { blending: NoBlending })
+  const make = () => new ShaderMaterial(NormalsShader, { blending: NoBlending, depthWrite: false })
   return Object.assign(make(), { _noCutplanesMaterial: make() })
 }

@@ -193,11 +193,12 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(draw()).toBe(1)
   })
 
-  test('a line over a box keeps the id below it, also after the targets changed', () => {
+  test('a line on a box is seen and keeps the id below it, also after the targets changed', () => {
     const picture = new Picture(kind)
     const material = new PhongMaterial()
+    Object.assign(material, { polygonOffset: true, polygonOffsetUnits: 1000 })
     picture.add([{ matrix: boxAt(0, 0, 0, 4) }], () => material)
-    const ends = new BufferAttribute(new Float32Array([-3, 0.01, 2.1, 3, 0.01, 2.1]), 3)
+    const ends = new BufferAttribute(new Float32Array([-2, 0.01, 1.999, 2, 0.01, 1.999]), 3)
     const line = new LineSegments(
       new BufferGeometry().setAttribute('position', ends),
       picture.prepare(new LineMaterial({ color: 0xffff00 })),
