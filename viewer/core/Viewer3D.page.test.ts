@@ -76,6 +76,39 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
   expect(events).toEqual(['vktLoaded', 'geometryLoaded', 'modelUnloaded', 'vktLoaded', 'geometryLoaded'])
 })
 
+test('what a cut takes away leaves no trace where depths are drawn alone', async () => {
+  viewer.finish()
+  const { getContext } = HTMLCanvasElement.prototype
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (
+    this: HTMLCanvasElement,
+    kind,
+    ...options
+  ) {
+    return kind === 'webgl2' ? null : (getContext.call(this, kind, ...options) as never)
+  })
+  viewer = openViewer()
+  vi.restoreAllMocks()
+  await loadSample(viewer, 'house')
+  const colorsAt = (...points: [x: number, y: number][]) => {
+    const { impl } = viewer
+    impl.renderer().presentBuffer()
+    const gl = impl.glrenderer().context
+    return points.map(([x, y]) => {
+      const pixel = new Uint8Array(4)
+      const ratio = gl.drawingBufferHeight / 700
+      gl.readPixels(x * ratio, (700 - y) * ratio, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
+      return [...pixel]
+    })
+  }
+  await settled(viewer)
+  let [building, background] = colorsAt([180, 300], [5, 300])
+  expect(building).not.toEqual(background)
+  viewer.setCutPlanes([new Vector4(0, 0, 1, 1e4)])
+  await settled(viewer)
+  ;[building, background] = colorsAt([180, 300], [5, 300])
+  expect(building).toEqual(background)
+})
+
 test('a saved view comes back', async () => {
   await loadSample(viewer, 'house')
   await settled(viewer)

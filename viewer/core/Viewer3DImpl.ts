@@ -158,6 +158,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     const [r, g, b, r2, g2, b2] = LightPresets[DefaultLightPreset].bgColorGradient
     this.setClearColors(r, g, b, r2, g2, b2)
     this.materials.addMaterialNonHDR('groundShadowDepthMaterial', this.ground.shadow.getDepthMaterial())
+    this.materials.addMaterialNonHDR('normalsMaterial', this.context.getDepthMaterial())
     this.context.beginScene(this.scene, this.camera, this.lights, true)
     this.context.composeFinalFrame()
     this.fpsTimer = setInterval(
@@ -227,6 +228,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
       this.ownContext.setSize(clientWidth, clientHeight)
     }
     this.context = context ?? this.ownContext
+    this.materials.addMaterialNonHDR('normalsMaterial', this.context.getDepthMaterial())
     this.invalidate(true)
     this.sceneUpdated(false)
   }
