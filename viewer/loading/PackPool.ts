@@ -1,6 +1,6 @@
 import { isMobileDevice } from '../shared/device'
-import type { ErrorCode } from '../shared/errorCodes'
-import { ErrorCodes } from '../shared/errorCodes'
+import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
+import { packNumber } from '../shared/fragments'
 import type { FetchSettings, MeshMessage, WorkerReply } from '../shared/protocol'
 import { createWorkerWithIntercept, type ViewerWorker } from './workerFactory'
 
@@ -54,7 +54,7 @@ export class PackPool {
     geompacks: { id: string; uri: string }[],
     private readonly owner: PackPoolOwner,
   ) {
-    this.packs = geompacks.map(({ id, uri }) => ({ id: Number.parseInt(id, 10) || 0, uri, state: 'waiting' }))
+    this.packs = geompacks.map(({ id, uri }) => ({ id: packNumber(id), uri, state: 'waiting' }))
     this.workers = new Array(Math.min(NUM_WORKER_THREADS, this.packs.length)).fill(undefined)
   }
 
@@ -106,8 +106,11 @@ export class PackPool {
     if (wasDownloading) this.sendNext()
     if (state !== 'over') return
     const over = this.packs.filter((other) => other.state === 'over').length
-    this.owner.onProgress((100 * over) / this.packs.length)
-    this.endWhenOver()
+    try {
+      this.owner.onProgress((100 * over) / this.packs.length)
+    } finally {
+      this.endWhenOver()
+    }
   }
 
   private endWhenOver(): void {

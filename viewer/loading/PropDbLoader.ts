@@ -139,10 +139,13 @@ export class PropDbLoader implements PropertyClient {
     else run()
   }
 
+  /** A fault in one callback must not leave the others without their answers. */
   private serveWaiting(): void {
-    const served = this.waiting
-    this.waiting = []
-    for (const run of served) run()
+    try {
+      for (let run = this.waiting.shift(); run; run = this.waiting.shift()) run()
+    } finally {
+      if (this.waiting.length > 0) this.serveWaiting()
+    }
   }
 
   private ask<Result>(query: Query, onSuccess?: Success<Result>, onError?: PropertyFailure): void {
@@ -178,8 +181,11 @@ export class PropDbLoader implements PropertyClient {
     if (this.state !== 'loading') return
     this.state = state
     if (state === 'failed') this.propertyDbError = error
-    this.eventTarget.fireEvent({ type: event, vkt: this.model.getData(), model: this.model })
-    this.serveWaiting()
+    try {
+      this.eventTarget.fireEvent({ type: event, vkt: this.model.getData(), model: this.model })
+    } finally {
+      this.serveWaiting()
+    }
   }
 }
 

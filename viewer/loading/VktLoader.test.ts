@@ -137,15 +137,25 @@ test('released by whoever hears of a step, a load says nothing more', async () =
   }
 })
 
-test('a fault in the page does not keep the building from loading', async () => {
+test('faults of the page keep neither the building nor its properties from loading', async () => {
   const { workers, host } = startLoad()
-  host.api.addEventListener('vktLoaded', () => {
+  const { heard } = host
+  const fault = () => {
     throw new Error('fault of the page')
+  }
+  host.api.addEventListener('vktLoaded', ({ model }: { type: string; model?: RenderModel }) => {
+    model?.getObjectTree(fault)
+    model?.getProperties(2, (result) => heard.push(String(result?.name)))
+    fault()
   })
+  heard.push = (step) => {
+    heard[heard.length] = step
+    return /100 %|propertyDbLoaded/.test(step) ? fault() : heard.length
+  }
   const faults: unknown[] = []
-  while (await workers.deliver().catch((fault) => faults.push(fault)));
-  expect(faults).toEqual([new Error('fault of the page')])
-  expect(host.heard).toContain('complete')
+  while (await workers.deliver().catch((thrown) => faults.push(thrown)));
+  expect(faults).toHaveLength(3)
+  expect(heard).toEqual(expect.arrayContaining(['complete', 'Wall']))
 })
 
 test('property questions wait for the database, and fail with it', async () => {
