@@ -51,6 +51,7 @@ async function readModel(name: string): Promise<Reading> {
   worker.terminate()
   return { vkt, meshes, endings }
 }
+
 test.each([
   ['house', house],
   ['office', office],

@@ -5,8 +5,9 @@ import { meshToGeometry } from '../scene/meshToGeometry'
 import type { RenderModel } from '../scene/RenderModel'
 import type { MeshData } from '../shared/meshData'
 import type { LoaderHost } from './LoaderHost'
+import { FIRST_REPAINT } from './packageData'
 
-const FIRST_REPAINT = 10_000
+/** How much more it takes each time after that. */
 const REPAINT_GROWTH = 1.5
 
 /** Puts a mesh into the model for every fragment that uses it. A placement turns and moves the whole model. */

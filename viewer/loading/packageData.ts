@@ -5,7 +5,7 @@ import type { Package } from '../shared/modelPackage'
 import type { Vector3Record } from '../shared/vectors'
 
 /** Polygons after which the picture is renewed for the first time. */
-const FIRST_REPAINT = 10_000
+export const FIRST_REPAINT = 10_000
 
 /** Turns the worker's package into the record of a model. What crosses a thread arrives as plain data. */
 export function toPackageData(vkt: Package, urn: string, basePath: string): PackageData {

@@ -2,7 +2,10 @@ import { addBox, clearBox } from './flatBoxes'
 import { NODE_SIZE } from './InstanceTreeStorage'
 import type { InstanceTreeArrays } from './properties'
 
-/** The box around each object, six numbers per record. Children were stored before their parents, so one pass in order is enough. */
+/**
+ * The box around each object, six numbers per record. Children were stored before their parents, so one pass in
+ * order is enough.
+ */
 export function nodeBoxes({ nodes, children }: InstanceTreeArrays, fragBoxes: Float32Array): Float32Array {
   const count = nodes.length / NODE_SIZE
   const boxes = new Float32Array(count * 6)

@@ -2,7 +2,7 @@ import { basePath } from '../../shared/basePath'
 import type { ModelMetadata } from '../../shared/modelPackage'
 import { utf8ArrayToString } from '../InputStream'
 import type { WorkerSide } from '../WorkerSide'
-import type { Part, PartName } from './listAssets'
+import type { FilePlace, FileRole } from './listAssets'
 import { PackFileReader } from './PackFileReader'
 import type { ZipArchive } from './ZipArchive'
 
@@ -10,23 +10,23 @@ import type { ZipArchive } from './ZipArchive'
 export class PackageFiles {
   private constructor(
     private readonly archive: ZipArchive,
-    private readonly parts: Map<PartName, Part>,
-    private readonly fetched: Map<PartName, Uint8Array>,
+    private readonly places: Map<FileRole, FilePlace>,
+    private readonly fetched: Map<FileRole, Uint8Array>,
   ) {}
 
   /** Fetches what lies beside the archive, all at once. The first failure ends it. */
   static async open(
     archive: ZipArchive,
-    parts: Map<PartName, Part>,
+    places: Map<FileRole, FilePlace>,
     url: string,
     side: WorkerSide,
   ): Promise<PackageFiles> {
     const folder = basePath(url)
-    const outside = [...parts].filter(([, { isEmbedded }]) => !isEmbedded)
+    const outside = [...places].filter(([, { isEmbedded }]) => !isEmbedded)
     const fetched = await Promise.all(
-      outside.map(async ([name, { path }]) => [name, await side.fetch(folder + path)] as const),
+      outside.map(async ([role, { path }]) => [role, await side.fetch(folder + path)] as const),
     )
-    return new PackageFiles(archive, parts, new Map(fetched))
+    return new PackageFiles(archive, places, new Map(fetched))
   }
 
   /** Nothing when the file is left blank, which its fourth byte tells. */
@@ -36,23 +36,23 @@ export class PackageFiles {
     return (parseJson(bytes) as { metadata: ModelMetadata }).metadata
   }
 
-  pack(name: PartName): PackFileReader | undefined {
-    const bytes = this.take(name)
+  pack(role: FileRole): PackFileReader | undefined {
+    const bytes = this.take(role)
     return bytes && new PackFileReader(bytes)
   }
 
   /** Nothing when the file is empty, too. */
-  json<T>(name: PartName): T | undefined {
-    const bytes = this.take(name)
+  json<T>(role: FileRole): T | undefined {
+    const bytes = this.take(role)
     return bytes?.length ? (parseJson(bytes) as T) : undefined
   }
 
   /** A fetched file is taken once, so that its bytes don't outlive their reader. */
-  private take(name: PartName): Uint8Array | undefined {
-    const part = this.parts.get(name)
-    if (part?.isEmbedded) return this.archive.read(part.path)
-    const bytes = this.fetched.get(name)
-    this.fetched.delete(name)
+  private take(role: FileRole): Uint8Array | undefined {
+    const place = this.places.get(role)
+    if (place?.isEmbedded) return this.archive.read(place.path)
+    const bytes = this.fetched.get(role)
+    this.fetched.delete(role)
     return bytes
   }
 }

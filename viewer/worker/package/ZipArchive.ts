@@ -77,6 +77,7 @@ export class ZipArchive {
     return stream.getBytes(compressedSize)
   }
 }
+
 /** The record that ends the archive; only a comment can follow it. */
 function findEnd(stream: InputStream): number {
   const last = stream.byteLength - END_LENGTH

@@ -46,6 +46,6 @@ async function loadRemainingVkt(
   side: WorkerSide,
 ): Promise<Package> {
   const assets = listAssets(manifest)
-  const files = await PackageFiles.open(archive, assets.parts, request.url, side)
+  const files = await PackageFiles.open(archive, assets.files, request.url, side)
   return readPackage(manifest, assets, files, request)
 }

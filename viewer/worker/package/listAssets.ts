@@ -4,7 +4,7 @@ const TYPE_PREFIX = 'Kelvoran.CloudPlatform.'
 const EMBEDDED = 'embed:/'
 
 /** Files that are read before the package goes to the page. */
-export type PartName =
+export type FileRole =
   | 'fragments'
   | 'geometryMetadata'
   | 'cameraList'
@@ -16,24 +16,24 @@ export type PartName =
   | 'animations'
   | 'topology'
 
-export interface Part {
+export interface FilePlace {
   /** In the archive, or from the package's folder. */
   path: string
   isEmbedded: boolean
 }
 
 export interface PackageAssets extends Pick<Package, 'geompacks' | 'propertydb' | 'packFileTotalSize'> {
-  parts: Map<PartName, Part>
+  files: Map<FileRole, FilePlace>
 }
 
-const PARTS = new Map<string, PartName>([
+const ROLES = new Map<string, FileRole>([
   ['FragmentList', 'fragments'],
   ['GeometryMetadataList', 'geometryMetadata'],
   ['Animations', 'animations'],
   ['Topology', 'topology'],
 ])
 
-const PACK_FILES = new Map<string, PartName>([
+const PACK_FILES = new Map<string, FileRole>([
   ['CameraDefinitions.bin', 'cameraDefinitions'],
   ['CameraList.bin', 'cameraList'],
   ['LightDefinitions.bin', 'lightDefinitions'],
@@ -58,30 +58,30 @@ export function listAssets({ assets, typesets }: Manifest): PackageAssets {
     geompacks: [],
     propertydb: { attrs: [], avs: [], ids: [], values: [], offsets: [] },
     packFileTotalSize: 0,
-    parts: new Map(),
+    files: new Map(),
   }
   for (const { id, type, URI, usize = 0, typeset } of assets) {
     const kind = type.startsWith(TYPE_PREFIX) ? type.slice(TYPE_PREFIX.length) : type
     const isEmbedded = URI.startsWith(EMBEDDED)
     const path = isEmbedded ? URI.slice(EMBEDDED.length) : URI
     const propertyFile = PROPERTY_FILES.get(kind)
-    const part = partOf(kind, path)
+    const role = roleOf(kind, path)
     if (kind === 'PackFile' && typeset !== undefined && geometryTypesets.has(typeset)) {
       if (isEmbedded) continue
       listed.geompacks.push({ id, uri: URI })
       listed.packFileTotalSize += usize
     } else if (propertyFile) {
       if (!isEmbedded) listed.propertydb[propertyFile].push(URI)
-    } else if (part) {
-      listed.parts.set(part, { path, isEmbedded })
+    } else if (role) {
+      listed.files.set(role, { path, isEmbedded })
     }
   }
   return listed
 }
 
-function partOf(kind: string, path: string): PartName | undefined {
+function roleOf(kind: string, path: string): FileRole | undefined {
   if (kind === 'NuvexMaterials') return path.includes('Nuvex') ? 'nuvexMaterials' : 'materials'
-  if (kind !== 'PackFile') return PARTS.get(kind)
-  for (const [name, part] of PACK_FILES) if (path.includes(name)) return part
+  if (kind !== 'PackFile') return ROLES.get(kind)
+  for (const [name, role] of PACK_FILES) if (path.includes(name)) return role
   return undefined
 }
