@@ -140,13 +140,13 @@ test('the profile changes nickname, number and e-mail, and checks every field', 
   const mobile = freshNumber()
   await nickname.fill('阿雷')
   await phone.getByLabel('手机号码：').fill(mobile)
-  await phone.getByLabel('邮箱：').fill('lei@example.com')
+  await phone.getByLabel('邮箱：').fill('没有')
   await phone.getByRole('button', { name: '提交' }).tap()
   await answer(phone, '修改成功')
   expect((await heard('setting', { userid: String(user.id) })).fields).toMatchObject({
     nickname: '阿雷',
     mobile,
-    email: 'lei@example.com',
+    email: '没有',
     icon: '',
   })
   await phone.reload()
