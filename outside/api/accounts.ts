@@ -39,7 +39,6 @@ export const replaceEquipment: Handler = (question) => {
   const device = field(question, 'imei')
   if (!account || device === '' || account.newDevice !== device) throw new Refusal('请先在本设备上登录')
   account.device = device
-  account.newDevice = ''
   return { user: userRecord(question, account) }
 }
 

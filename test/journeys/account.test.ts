@@ -52,6 +52,10 @@ test('on another phone an SMS code must prove the user first, and no other numbe
   await phone.getByRole('button', { name: '登录' }).tap()
   await answer(phone, '验证码有误')
   await phone.getByPlaceholder('请输入验证码').fill(code ?? '')
+  // The code is right, but the server fails once.
+  await servers.disturb({ name: 'replaceEquipment', fields: { mobile: user.mobile }, status: 500 })
+  await phone.getByRole('button', { name: '登录' }).tap()
+  await phone.getByText('服务器错误（500）').waitFor()
   await phone.getByRole('button', { name: '登录' }).tap()
   await phone.getByRole('button', { name: '进入项目' }).waitFor()
   expect((await heard('replaceEquipment', { mobile: user.mobile })).fields.imei).toMatch(/^[0-9a-f]{32}$/)

@@ -1,6 +1,9 @@
 import { showAlert } from './dialogs'
 import { type SmsFailure, verifySmsCode } from './sms'
 
+/** The last number with its right code. The service takes a code once, but what it was for can fail and be repeated. */
+let proven = ''
+
 /**
  * Whether an SMS code proves that the user owns a number. A wrong code is told here; a service that can't answer is
  * left to `failed`.
@@ -10,9 +13,12 @@ export async function provesNumber(
   code: string,
   failed?: (failure: SmsFailure) => Promise<void>,
 ): Promise<boolean> {
+  const proof = `${mobile} ${code}`
+  if (proof === proven) return true
   try {
     const { msg } = await verifySmsCode(mobile, code)
-    if (msg !== 'ok') await showAlert('验证码有误')
+    if (msg === 'ok') proven = proof
+    else await showAlert('验证码有误')
     return msg === 'ok'
   } catch (failure) {
     await failed?.(failure as SmsFailure)
