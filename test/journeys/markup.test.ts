@@ -43,7 +43,7 @@ test('texts from the server show as texts, whatever they hold', async () => {
     drawings: [{ file: TEXT }],
     models: [{ modelname: TEXT, createtime: TEXT }],
   })
-  const reply = { aboutus: `<p>关于</p>${TEXT}<form><input></form>`, disclaimer: TEXT }
+  const reply = { aboutus: `<p>关于</p>${TEXT}<form><input></form><table width=900><td>宽</table>` }
   await servers.disturb({ name: 'getAboutUs', reply })
   const phone = await openPhone()
   await enterProject(phone, members[0])
@@ -57,7 +57,10 @@ test('texts from the server show as texts, whatever they hold', async () => {
       .toBeGreaterThanOrEqual(texts)
     expect(await phone.evaluate(() => 'ran' in window), page).toBe(false)
     if (page.includes('personal')) expect(await phone.getByLabel('昵称：').inputValue()).toBe(TEXT)
-    if (page.includes('aboutUs')) expect(await phone.locator('form').count()).toBe(0)
+    if (page.includes('aboutUs')) {
+      expect(await phone.locator('form').count()).toBe(0)
+      expect(await phone.locator('.about').evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
+    }
   }
 
   await phone.goto('/view/supplierDet.html?pageindex=1&id=0')
