@@ -2,7 +2,7 @@ import 'vant/es/cell/index.css'
 import 'vant/es/field/index.css'
 import './prompt.css'
 import { Field } from 'vant'
-import { h, ref } from 'vue'
+import { h, ref, type VNode } from 'vue'
 import { openDialog, type Question } from './dialogs'
 
 /** Asks for a text. Answers undefined when the user chose the left button. */
@@ -12,6 +12,8 @@ export async function showPrompt({
   ...rest
 }: Omit<Question, 'no' | 'yes'> & { hint?: string }): Promise<string | undefined> {
   const text = ref('')
+  // A moment later, since the dialog takes the focus for itself first.
+  const startTyping = ({ el }: VNode) => setTimeout(() => el?.querySelector('input')?.focus())
   const field = () =>
     h(Field, {
       modelValue: text.value,
@@ -22,6 +24,7 @@ export async function showPrompt({
       label: message,
       labelAlign: 'top',
       class: 'prompt',
+      onVnodeMounted: startTyping,
     })
   const agreed = await openDialog({
     ...rest,
