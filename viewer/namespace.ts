@@ -8,7 +8,7 @@ import {
   initializeServiceEndPoints,
   initializeUserInfo,
 } from './core/Initializer'
-import { Preferences } from './core/Preferences'
+import { PREF_CHANGED_EVENT, PREF_RESET_EVENT, Preferences } from './core/Preferences'
 import { Viewer3DImpl } from './core/Viewer3DImpl'
 import { deployment } from './foundation/deployment'
 import { detectWebGL } from './foundation/detectWebGL'
@@ -132,6 +132,8 @@ Object.assign(Private, {
   DefaultLightPreset2d,
   KeyFrameAnimator,
   LightPresets,
+  PREF_CHANGED_EVENT,
+  PREF_RESET_EVENT,
   Preferences,
   RENDER_FINISHED,
   RENDER_HIDDEN,

@@ -117,7 +117,7 @@ test('a classic page shows a building and drives it by script', async () => {
     const events = ['geometryLoaded', 'propertyDbLoaded'].map(
       (type) => new Promise((resolve) => viewer.addEventListener(type, resolve)),
     )
-    viewer.loadModel('/models/house.vkt')
+    viewer.loadModel('/models/house.vkt', null)
     await Promise.all(events)
   })
 
@@ -137,6 +137,10 @@ test('a classic page shows a building and drives it by script', async () => {
     viewer.isolate(part)
     pictures.push(await drawn())
     viewer.showAll()
+    // A host page has no library with vectors.
+    viewer.setCutPlanes([{ x: 0, y: 0, z: 1, w: 0 }])
+    pictures.push(await drawn())
+    viewer.setCutPlanes()
     viewer.explode(0.5)
     pictures.push(await drawn())
     const state = viewer.getState()
@@ -146,7 +150,7 @@ test('a classic page shows a building and drives it by script', async () => {
     return { different: new Set(pictures).size, isRestored, scale: viewer.getExplodeScale(), sized }
   })
   expect(outcome).toEqual({
-    different: 5,
+    different: 6,
     isRestored: true,
     scale: 0.5,
     sized: expect.stringMatching(/^blob:/),

@@ -38,14 +38,14 @@ export class EngineLights {
     if (on) direct.color.fromArray(directLightColor)
   }
 
-  /** Overlays are always lit, also where the model is lit by its surroundings alone. */
+  /** Overlays have one light, whatever the model's: under bright lamps a selected part would come out white. */
   withOverlayLights(preset: LightPreset, draw: () => void): void {
     const { isOn, direct } = this
     const intensity = direct?.intensity ?? 1
-    if (!isOn) this.toggle(true, preset, true)
+    this.toggle(true, preset, true)
     if (direct) direct.intensity = 1
     draw()
-    if (!isOn) this.toggle(false, preset, true)
+    this.toggle(isOn, preset, !isOn)
     if (direct) direct.intensity = intensity
   }
 }

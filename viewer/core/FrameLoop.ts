@@ -32,7 +32,6 @@ export class FrameLoop {
   times: FrameTimes = isMobileDevice() ? doubled(frameTimes()) : frameTimes()
   /** Milliseconds that a picture may take now. */
   targetFrameTime = this.times.target
-  fpsCallback: ((fps: number) => void) | undefined
   private phase: number = RENDER_NORMAL
   private request = 0
 
@@ -270,6 +269,6 @@ export class FrameLoop {
   private measure(timeStamp: number): void {
     if (!(this.lastTimeStamp > 0)) return
     this.frameAverage = 0.8 * this.frameAverage + 0.2 * (timeStamp - this.lastTimeStamp)
-    this.fpsCallback?.(this.fps())
+    this.engine.fpsCallback?.(this.fps())
   }
 }

@@ -35,12 +35,12 @@ export class ModelLoads {
   /** Answers whether the load has started. An error may also follow a success: then the model has holes. */
   start(
     url: string,
-    options: ModelLoadOptions = {},
+    options?: ModelLoadOptions | null,
     onSuccess?: () => void,
     onError?: LoadErrorCallback,
   ): boolean {
     const extension = /\.([a-z0-9]+)$/.exec(url.toLowerCase())?.[1]
-    const LoaderClass = options.fileLoader ?? FileLoaderManager.getFileLoaderForExtension(extension)
+    const LoaderClass = options?.fileLoader ?? FileLoaderManager.getFileLoaderForExtension(extension)
     if (!LoaderClass) {
       this.viewer.showSpinner(false)
       onError?.(ErrorCodes.BAD_DATA, `There is no loader for ${url}.`)
@@ -50,7 +50,7 @@ export class ModelLoads {
     this.loaders.add(loader)
     return loader.loadFile(
       url,
-      options,
+      options ?? {},
       (model) => {
         if (!this.loaders.has(loader)) return
         this.show(model as RenderModel)

@@ -2,6 +2,18 @@ import type { EventDispatcher } from '../foundation/EventDispatcher'
 import { NAVIGATION_MODE_CHANGED_EVENT } from '../shared/eventNames'
 import type { ToolController } from '../tools/ToolController'
 
+/** Nothing reads it any more; older host pages name it. */
+export const NAVIGATION_MODE = {
+  ORBIT: 0,
+  PAN: 1,
+  DOLLY: 2,
+  ROLL: 3,
+  FOV: 4,
+  TOUCH_PAN_DOLLY: 5,
+  TOUCH_ROLL: 6,
+  OTHER: 7,
+}
+
 /** Which tool moves the camera: a default one that always lies on the stack, and at most one pushed above it. */
 export class NavigationTools {
   private defaultTool = ''
@@ -21,7 +33,8 @@ export class NavigationTools {
   }
 
   /** False when the controller refuses. */
-  push(toolName = ''): boolean {
+  push(name?: string | null): boolean {
+    const toolName = name ?? ''
     if (toolName === this.pushedTool) return true
     if (this.pushedTool) {
       if (!this.controller.deactivateTool(this.pushedTool)) return false

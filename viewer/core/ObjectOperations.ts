@@ -1,6 +1,6 @@
 import type { Success } from '../foundation/ModelData'
 import { runtime } from '../foundation/runtime'
-import type { Vector4 } from '../foundation/three'
+import { Vector4, type Vector4Like } from '../foundation/three'
 import type { SelectionMode } from '../scene/flags'
 import type { RenderModel } from '../scene/RenderModel'
 import { ErrorCodes } from '../shared/errorCodes'
@@ -168,8 +168,9 @@ export abstract class ObjectOperations extends SettingsMixin {
   }
 
   /** World space; what lies on the positive side of a plane is cut away. */
-  setCutPlanes(planes?: Vector4[] | null): void {
-    if (!refuseDrawing(this, 'setCutPlanes')) this.impl.setCutPlanes(planes)
+  setCutPlanes(planes?: Vector4Like[] | null): void {
+    if (refuseDrawing(this, 'setCutPlanes')) return
+    this.impl.setCutPlanes(planes?.map(({ x, y, z, w }) => new Vector4(x, y, z, w)))
   }
 
   // Layers belong to drawings.
@@ -186,6 +187,12 @@ export abstract class ObjectOperations extends SettingsMixin {
   anyLayerHidden(): boolean {
     refuseModel(this, 'anyLayerHidden')
     return false
+  }
+
+  activateLayerState(_name?: string): void {}
+
+  getLayerStates(): null {
+    return null
   }
 }
 

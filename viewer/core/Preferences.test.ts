@@ -58,6 +58,18 @@ test('reset puts back what has the tag, and tells it', () => {
   expect(prefs.ghosting).toBe(true)
 })
 
+test('null is a value, and what was removed can be added again', () => {
+  const { prefs } = made()
+  prefs.set('ghosting', null)
+  expect(made().prefs.ghosting).toBeNull()
+  prefs.remove('ghosting', true)
+  expect([prefs.get('ghosting'), prefs.add('ghosting', true), prefs.ghosting]).toEqual([
+    undefined,
+    true,
+    true,
+  ])
+})
+
 test("names of the store's own members are refused", () => {
   const { prefs } = made()
   for (const name of ['reset', 'tags', 'constructor', 'toString', 'values']) {

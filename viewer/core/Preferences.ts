@@ -75,6 +75,7 @@ export class Preferences {
     if (!this.defaults.delete(name)) return false
     this.tags.delete(name)
     this.values.delete(name)
+    Reflect.deleteProperty(this, name)
     if (removeFromWebStorage && this.useLocalStorage) localStorage.removeItem(this.prefix + name)
     return true
   }
@@ -118,7 +119,8 @@ export class Preferences {
     if (!this.isValid(name)) return false
     this.defaults.set(name, defaultValue)
     this.tags.set(name, new Set())
-    this.hold(name, this.stored(name) ?? defaultValue)
+    const stored = this.stored(name)
+    this.hold(name, stored === undefined ? defaultValue : stored)
     return true
   }
 

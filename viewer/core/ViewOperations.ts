@@ -1,4 +1,4 @@
-import { MathUtils, Vector3 } from '../foundation/three'
+import { MathUtils, Vector3, type Vector3Like } from '../foundation/three'
 import type { Navigation } from '../navigation/Navigation'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import { VIEWER_STATE_RESTORED_EVENT } from '../shared/eventNames'
@@ -8,7 +8,12 @@ import { fitObjects } from './fitObjects'
 import type { NavigationTools } from './NavigationTools'
 import { count, ObjectOperations } from './ObjectOperations'
 import type { HitRecord } from './Picking'
+import { refuseModel } from './refuseDrawing'
 import type { StateFilter, ViewerState, ViewerStateRecord } from './ViewerState'
+
+/** A host page may hand plain records: it need not have a library with vectors. */
+type HostCamera = Omit<CameraDescription, 'position' | 'target' | 'up'> &
+  Record<'position' | 'target' | 'up', Vector3Like>
 
 /** How a viewer's camera is placed and kept in place, and what can be made of the picture. */
 export abstract class ViewOperations extends ObjectOperations {
@@ -45,8 +50,14 @@ export abstract class ViewOperations extends ObjectOperations {
     if (this.model) this.impl.setViewFromFile(this.model)
   }
 
-  applyCamera(camera: CameraDescription, fit = false): void {
-    this.impl.setViewFromCamera(camera, true)
+  /** For drawings. */
+  setViewFromViewBox(_box?: number[], _name?: string): void {
+    refuseModel(this, 'setViewFromViewBox', 'is not applicable to 3D')
+  }
+
+  applyCamera(camera: HostCamera, fit = false): void {
+    const [position, target, up] = [camera.position, camera.target, camera.up].map(toVector)
+    this.impl.setViewFromCamera({ ...camera, position, target, up }, true)
     if (fit) this.fitToView()
   }
 
@@ -94,8 +105,8 @@ export abstract class ViewOperations extends ObjectOperations {
     this.navigation.setFocalLength(millimetres, true)
   }
 
-  worldToClient(point: Vector3): CanvasPoint & { z: number } {
-    return { ...this.impl.worldToClient(point), z: 0 }
+  worldToClient(point: Vector3Like): CanvasPoint & { z: number } {
+    return { ...this.impl.worldToClient(toVector(point)), z: 0 }
   }
 
   clientToWorld(x: number, y: number, ignoreTransparent?: boolean): (HitRecord & { point: Vector3 }) | null {
@@ -128,4 +139,8 @@ export abstract class ViewOperations extends ObjectOperations {
     if (isRestored) this.fireEvent({ type: VIEWER_STATE_RESTORED_EVENT, value: true } as { type: string })
     return isRestored
   }
+}
+
+function toVector({ x, y, z }: Vector3Like): Vector3 {
+  return new Vector3(x, y, z)
 }

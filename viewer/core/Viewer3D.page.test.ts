@@ -131,14 +131,25 @@ test('a saved view comes back', async () => {
   // Records also come from other people.
   const hostile = {
     objectSet: [{ id: ['x', null], isolated: 'all', hidden: [Number.NaN], explodeScale: 'far' }],
-    viewport: { eye: [1, 'a', 2], up: [null, 1, 1], fieldOfView: 'wide', orthographicHeight: {} },
-    renderOptions: { environment: '__proto__', toneMap: { exposure: 'x', lightMultiplier: 1 } },
+    viewport: {
+      eye: [1, 'a', 2],
+      up: [null, 1, 1],
+      fieldOfView: 'wide',
+      orthographicHeight: {},
+      isOrthographic: true,
+    },
+    renderOptions: {
+      environment: '__proto__',
+      toneMap: { exposure: 'x', lightMultiplier: 1 },
+      appearance: null,
+    },
     cutplanes: [[1, 2], ['a', 0, 0, 1], null],
   }
   expect(viewer.restoreState(hostile as never, undefined, true)).toBe(true)
   await settled(viewer)
-  const { position, projectionMatrix } = viewer.getCamera()
+  const { position, target, projectionMatrix } = viewer.getCamera()
   expect([...position, ...projectionMatrix.elements].every(Number.isFinite)).toBe(true)
+  expect(position.distanceTo(target)).toBeGreaterThan(1)
   expect(viewer.getCutPlanes()).toEqual([])
 })
 

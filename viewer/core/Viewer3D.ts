@@ -302,7 +302,7 @@ export class Viewer3D extends ViewOperations {
   /** Answers whether the load has started. `onSuccess` comes when the model is there and its geometry follows. */
   loadModel(
     url: string,
-    options?: ModelLoadOptions,
+    options?: ModelLoadOptions | null,
     onSuccess?: () => void,
     onError?: LoadErrorCallback,
   ): boolean {

@@ -115,6 +115,8 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   model: RenderModel | null = null
   keyFrameAnimator: KeyFrameAnimator | null = null
   isLoading = true
+  /** Hears the frames a second after each picture. */
+  fpsCallback: ((fps: number) => void) | undefined
   progressiveRender = true
   showGhosting = true
   showOverlaysWhileMoving = true
@@ -474,9 +476,8 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   setLightPreset(index: number, force?: boolean): void {
-    const row = presetIndex(index)
-    if (row === this.lightPreset && !force) return
-    this.lightPreset = row
+    if (index === this.lightPreset && !force) return
+    this.lightPreset = presetIndex(index)
     applyLightPreset(this, this.lightPresetRow())
     this.invalidate(true, false, true)
     this.fireRenderOptionChanged()

@@ -257,28 +257,28 @@ export class ViewerState {
   }
 
   private restoreRenderOptions({
-    ambientOcclusion = {},
+    ambientOcclusion,
     environment,
-    toneMap = {},
-    appearance = {},
+    toneMap,
+    appearance,
   }: NonNullable<ViewerStateRecord['renderOptions']>): void {
     const { viewer } = this
     const { impl, prefs } = viewer
-    const { enabled = prefs.get('ambientShadows') as boolean, radius, intensity } = ambientOcclusion
+    const { enabled = prefs.get('ambientShadows') as boolean, radius, intensity } = ambientOcclusion ?? {}
     if (isNumber(radius) && isNumber(intensity)) {
       impl.renderer().setAOOptions(radius, intensity)
       impl.renderer().composeFinalFrame(false)
     }
     const preset = LightPresets.findIndex(({ name }) => name === environment)
     if (preset >= 0) viewer.setLightPreset(preset)
-    const { lightMultiplier, exposure } = toneMap
+    const { lightMultiplier, exposure } = toneMap ?? {}
     if (isNumber(lightMultiplier) && isNumber(exposure)) {
       if (impl.dir_light1) impl.dir_light1.intensity = 2 ** lightMultiplier
       impl.setTonemapExposureBias(exposure)
       impl.invalidate(true)
     }
-    const { antiAliasing = prefs.get('antialiasing') as boolean } = appearance
-    const { progressiveDisplay, ghostHidden, displayLines } = appearance
+    const { antiAliasing = prefs.get('antialiasing') as boolean } = appearance ?? {}
+    const { progressiveDisplay, ghostHidden, displayLines } = appearance ?? {}
     if (progressiveDisplay !== undefined) viewer.setProgressiveRendering(progressiveDisplay)
     if (ghostHidden !== undefined) viewer.setGhosting(ghostHidden)
     if (displayLines !== undefined) viewer.hideLines(!displayLines)

@@ -34,7 +34,7 @@ export function viewOfModel(model: RenderModel, { fov, up, aspect }: UnifiedCame
 
 /** The camera tells the height of an orthographic view by its distance from the target. */
 export function adjustOrthoCamera(box: Box3 | null | undefined, description: CameraDescription): void {
-  const { position, target, isPerspective, orthoScale = 1 } = description
+  const { position, target, isPerspective, orthoScale } = description
   if (isPerspective || !box) return
   const view = target.clone().sub(position)
   const distance = view.length()
@@ -42,7 +42,7 @@ export function adjustOrthoCamera(box: Box3 | null | undefined, description: Cam
   if (distance > 1000 * box.min.distanceTo(box.max)) {
     target.copy(position).addScaledVector(view, position.distanceTo(box.getCenter(new Vector3())))
   } else {
-    position.copy(target).addScaledVector(view, -orthoScale)
+    position.copy(target).addScaledVector(view, -(orthoScale || distance))
   }
 }
 

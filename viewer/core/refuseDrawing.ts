@@ -11,9 +11,11 @@ export function refuseDrawing(
   return isDrawing
 }
 
-/** The same for operations on the layers of drawings, while a 3D model is loaded. */
-export function refuseModel({ model }: { model: Model | null }, operation: string): boolean {
-  const is3D = Boolean(model && !model.is2d())
-  if (is3D) console.warn(`Viewer3D.${operation} is not yet implemented for 3D`)
-  return is3D
+/** Warns when a 3D model is loaded and the operation is meant for drawings. */
+export function refuseModel(
+  { model }: { model: Model | null },
+  operation: string,
+  reason = 'is not yet implemented for 3D',
+): void {
+  if (model && !model.is2d()) console.warn(`Viewer3D.${operation} ${reason}`)
 }

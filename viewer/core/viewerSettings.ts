@@ -1,4 +1,4 @@
-import type { Color } from '../foundation/three'
+import { Color } from '../foundation/three'
 import { DefaultLightPreset } from '../materials/lightPresets'
 import { isMobileDevice } from '../shared/device'
 import { ExtensionMixin } from './ExtensionMixin'
@@ -79,13 +79,22 @@ function forAll<Value>(preference: SettingName | null, apply: Setter<Value>['app
   return { preference, apply, isFor2D: true }
 }
 
+/** Host pages may hand a plain record. */
+type ColorRecord = Pick<Color, 'r' | 'g' | 'b'>
+
+const colorOf = ({ r, g, b }: ColorRecord) => new Color(r, g, b)
+
 const SETTERS = {
   setGhosting: for3D('ghosting', ({ impl }, on: boolean) => impl.toggleGhosting(on)),
   setGroundShadow: for3D('groundShadow', ({ impl }, on: boolean) => impl.toggleGroundShadow(on)),
-  setGroundShadowColor: for3D(null, ({ impl }, color: Color) => impl.setGroundShadowColor(color)),
+  setGroundShadowColor: for3D(null, ({ impl }, color: ColorRecord) =>
+    impl.setGroundShadowColor(colorOf(color)),
+  ),
   setGroundShadowAlpha: for3D(null, ({ impl }, alpha: number) => impl.setGroundShadowAlpha(alpha)),
   setGroundReflection: for3D('groundReflection', ({ impl }, on: boolean) => impl.toggleGroundReflection(on)),
-  setGroundReflectionColor: for3D(null, ({ impl }, color: Color) => impl.setGroundReflectionColor(color)),
+  setGroundReflectionColor: for3D(null, ({ impl }, color: ColorRecord) =>
+    impl.setGroundReflectionColor(colorOf(color)),
+  ),
   setGroundReflectionAlpha: for3D(null, ({ impl }, alpha: number) => impl.setGroundReflectionAlpha(alpha)),
   setEnvMapBackground: for3D('envMapBackground', ({ impl }, on: boolean) => impl.toggleEnvMapBackground(on)),
   setRenderOmbrel: for3D('renderOmbrel', ({ impl }, on: boolean) => impl.toggleRenderOmbrel(on)),
@@ -119,7 +128,7 @@ const SETTERS = {
   setUseLeftHandedInput: forAll('leftHandedMouseSetup', ({ navigation }, on: boolean) =>
     navigation.setUseLeftHandedInput(on),
   ),
-  setSelectionColor: forAll(null, ({ impl }, color: Color) => impl.setSelectionColor(color)),
+  setSelectionColor: forAll(null, ({ impl }, color: ColorRecord) => impl.setSelectionColor(colorOf(color))),
 }
 
 type Setters = {
