@@ -27,7 +27,6 @@ export class RenderScene {
   private done = false
   /** Where the first portion of the last picture ended, while the camera keeps moving. */
   private lastBatch: RenderBatch | null = null
-  private wasFirstPortion = false
 
   /** Whether a fragment of the first model is out of view, or too small to be seen. */
   checkCull(fragId: number, checkFrustum: boolean, checkArea: boolean): boolean {
@@ -74,14 +73,13 @@ export class RenderScene {
 
   /**
    * Draws batches for so many milliseconds and answers what is left of them. While the camera moves, each picture
-   * ends with the same batch as the first one: parts would flicker otherwise.
+   * ends with the same batch as the one before, or parts would flicker. But one that would take less than half of
+   * its time that way, or more than double, ends when its time is over: the view has changed too much.
    */
-  renderSome(draw: (batch: RenderBatch) => void, timeRemaining: number): number {
+  renderSome(draw: (batch: RenderBatch) => void, budget: number): number {
     const isFirst = this.drawn === 0
-    if (isFirst && !this.wasFirstPortion) {
-      this.lastBatch = null
-      this.wasFirstPortion = true
-    }
+    let timeRemaining = budget
+    let end = isFirst ? this.lastBatch : null
     let started = performance.now()
     let batch: RenderBatch | null = null
     for (;;) {
@@ -100,13 +98,11 @@ export class RenderScene {
       started = now
       batch.avgFrameTime = batch.avgFrameTime === undefined ? spent : 0.8 * batch.avgFrameTime + 0.2 * spent
       timeRemaining -= batch.avgFrameTime
-      if (isFirst && this.lastBatch ? batch === this.lastBatch : timeRemaining <= 0) break
+      if (batch === end && timeRemaining > budget / 2) end = null
+      if (end ? batch === end || timeRemaining <= -budget : timeRemaining <= 0) break
     }
-    if (isFirst && !this.lastBatch) this.lastBatch = this.done ? null : batch
-    if (this.done || !isFirst) {
-      this.lastBatch = null
-      this.wasFirstPortion = false
-    }
+    const endsInTime = !end || batch === end
+    this.lastBatch = isFirst && endsInTime && !this.done ? batch : null
     return timeRemaining
   }
 

@@ -176,14 +176,18 @@ describe('drawing within a budget', () => {
     expect(draw(1000)).toBe(2)
     expect(scene.isDone()).toBe(true)
 
-    scene.reset(camera)
-    expect(draw(35)).toBe(4)
-    scene.reset(camera)
-    expect(draw(0)).toBe(4)
-    // Going on without a reset ends the run of first pictures.
+    // Each picture begins anew, as it does while the camera moves.
+    const pictures = (...budgets: number[]) =>
+      budgets.map((milliseconds) => {
+        scene.reset(camera)
+        return draw(milliseconds)
+      })
+    expect(pictures(35, 25, 70)).toEqual([4, 4, 4])
+    // Going on without a reset ends the run.
     draw(0)
-    scene.reset(camera)
-    expect(draw(0)).toBe(1)
+    expect(pictures(15)).toEqual([2])
+    // Less than half of the time, then more than double.
+    expect(pictures(50, 50, 20, 20)).toEqual([5, 5, 4, 2])
     clock.mockRestore()
   })
 
