@@ -116,13 +116,14 @@ export class InstanceTree {
 
   /** The object to select when this one is hit. */
   findNodeForSelection(dbId: number, selectionMode: SelectionMode): number {
-    if (selectionMode === SelectionMode.LEAF_OBJECT) return dbId
     const path: number[] = []
     for (let id = dbId; id !== 0; id = this.getNodeParentId(id)) path.push(id)
-    const found =
-      selectionMode === SelectionMode.FIRST_OBJECT
-        ? path.findLast((id) => !ABSTRACT.has(this.getNodeType(id)))
-        : path.find((id) => this.getNodeType(id) === NODE_TYPE_COMPOSITE)
+    let found: number | undefined
+    if (selectionMode === SelectionMode.FIRST_OBJECT) {
+      found = path.findLast((id) => !ABSTRACT.has(this.getNodeType(id)))
+    } else if (selectionMode === SelectionMode.LAST_OBJECT) {
+      found = path.find((id) => this.getNodeType(id) === NODE_TYPE_COMPOSITE)
+    }
     return found ?? dbId
   }
 }

@@ -224,7 +224,7 @@ export class RenderModel extends Model<PackageData> {
     }
     const candidates: number[] = []
     for (const dbId of dbIds) this.enumObjectFragments(dbId, true, (fragId) => candidates.push(fragId))
-    if (candidates.length > FEW_FRAGMENTS) {
+    if (candidates.length > FEW_FRAGMENTS && this.hasObjectIds()) {
       this.current.rayCast(ray, hits, new Set(dbIds))
       return hits
     }

@@ -1,10 +1,12 @@
 import { describe, expect, test, vi } from 'vitest'
 import { boxAt, makeModel, makeWholeModel } from '../../test/fixtures/makeModel'
 import { RecordingScene } from '../../test/fixtures/recordingScene'
+import { Vector3 } from '../foundation/three'
 import { OBJECT_TREE_CREATED_EVENT } from '../shared/eventNames'
 import { SelectionMode } from './flags'
 import { MultiModelSelector } from './MultiModelSelector'
 import { MultiModelVisibilityManager } from './MultiModelVisibilityManager'
+import { PickRay } from './PickRay'
 
 const PARTS = Array.from({ length: 30 }, (_, i) => ({ matrix: boxAt(i, 0, 0, 0.5) }))
 /** Objects 1 to 30 in groups of ten; with or without a building over them. */
@@ -124,6 +126,9 @@ test('in a package without object ids every fragment is an object', () => {
   // Object 0 is never listed, nor does it count into the box.
   expect(selector.getSelection()).toEqual([3, 4])
   expect(selector.getSelectionBounds().min.x).toBeCloseTo(2.75)
+  const down = new PickRay(new Vector3(3, 0, 10), new Vector3(0, 0, -1))
+  expect(made.model.rayIntersect(down, false, [2, 3, 4])?.fragId).toBe(3)
+  expect(made.model.rayIntersect(down, false, [1, 2, 4])).toBeNull()
 })
 
 describe('events', () => {

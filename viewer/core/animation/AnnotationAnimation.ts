@@ -9,7 +9,7 @@ const ICON_RISE = 24
 
 const icon = (colour: string) =>
   `data:image/svg+xml,${encodeURIComponent(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="32" height="32"><path d="M6 3h20v16H17l-7 8v-8H6z" fill="${colour}" stroke="#fff" stroke-width="2"/></svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="32" height="32"><path d="M2 2h26v16H10l-8 6z" fill="${colour}" stroke="#fff" stroke-width="2"/></svg>`,
   )}`
 const ICON = icon('#0c6e72')
 const ATTACHED_ICON = icon('#d9822b')
@@ -58,7 +58,10 @@ export class AnnotationAnimation extends Animation {
   updateText(position: Vector3, text: string): void {
     const { camera, canvas } = this.viewer
     camera.updateMatrixWorld()
-    place.copy(position).project(camera)
+    place.copy(position).applyMatrix4(camera.matrixWorldInverse)
+    // A point behind the eye would come out in the middle of the view.
+    this.container.hidden = camera.isPerspective && place.z >= 0
+    place.applyMatrix4(camera.projectionMatrix)
     const x = ((place.x + 1) / 2) * canvas.clientWidth + canvas.offsetLeft
     const y = ((1 - place.y) / 2) * canvas.clientHeight + canvas.offsetTop
     this.label.textContent = text
@@ -74,8 +77,12 @@ export class AnnotationAnimation extends Animation {
     time: number,
   ): void {
     if (field === 'pos') blend(this.anchor.position, from.pos, to.pos, share)
-    else if (field === 'text') this.updateText(this.anchor.position, stepKey(from, to, time).text ?? '')
+    else if (field === 'text') this.label.textContent = stepKey(from, to, time).text ?? ''
     else this.container.style.visibility = stepKey(from, to, time).vis === 1 ? 'visible' : 'hidden'
+  }
+
+  protected override finish(): void {
+    this.follow()
   }
 
   protected override waitsForStart(): boolean {

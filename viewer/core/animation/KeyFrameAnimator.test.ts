@@ -79,8 +79,10 @@ test('one long step across the end leaves parts in their last place', () => {
   expect(placeOf(0).elements[12]).toBeCloseTo(8)
   expect(percents).toEqual([10, 100])
   expect([animator.isPaused, animator.currentTime]).toEqual([true, 10])
-  animator.play()
+  animator.play(0, (percent) => percent === 100 && animator.pause())
   expect([animator.isPaused, animator.currentTime, placeOf(0).elements[12]]).toEqual([false, 0, 0])
+  animator.update(30)
+  expect(animator.isPaused).toBe(true)
 })
 
 test('play pauses and resumes; the user steps from key to key', () => {

@@ -66,7 +66,8 @@ export class KeyFrameAnimator implements TrackOwner {
     if (this.isPlaying && !this.isPaused) {
       this.currentTime = Math.min(this.currentTime + delta, this.duration)
       this.onPlayCallback?.(this.duration > 0 ? (this.currentTime / this.duration) * 100 : 0)
-      if (this.currentTime >= this.duration) this.pause()
+      // Who is told of the end may have paused already.
+      if (this.currentTime >= this.duration && !this.isPaused) this.pause()
       changes |= UPDATE_SCENE
     }
     this.updateFlag = 0

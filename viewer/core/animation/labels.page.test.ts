@@ -24,6 +24,7 @@ test('labels and lines over the model come, go and come back; a file writes noth
     duration: 1,
     animations: [
       track('annotation', { pos: max.toArray(), text: HOSTILE, vis: 1 }, { name: 'own' }),
+      track('annotation', { pos: max.toArray(), vis: 1 }),
       track('polyline', { points: [min.toArray(), max.toArray()], vis: 1 }),
       track('polyline', { points: [max.toArray(), min.toArray()], vis: 1 }),
     ],
@@ -39,6 +40,14 @@ test('labels and lines over the model come, go and come back; a file writes noth
   expect([own.textContent, viewer.container.querySelector('[src=x]')]).toEqual(['untouched', null])
   await settled(viewer)
   expect(viewer.impl.glrenderer().context.getError()).toBe(0)
+
+  const labels = Array.from(viewer.container.querySelectorAll<HTMLElement>('.kelv-annotation'))
+  const [place, placeWithoutText] = labels.map((label) => label.querySelector('img')?.style.translate)
+  expect(placeWithoutText).toBe(place)
+  const { position, target } = viewer.getCamera()
+  viewer.navigation.setView(position.clone(), position.clone().multiplyScalar(2).sub(target))
+  await settled(viewer)
+  expect(labels.map(({ hidden }) => hidden)).toEqual([true, true])
 
   animator.stop()
   expect(shown()).toEqual([undefined, undefined, 0])
