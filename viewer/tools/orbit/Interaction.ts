@@ -24,6 +24,8 @@ export class Interaction {
   mode: Mode = 'orbit'
   private active = false
   private modeLocked = false
+  /** A pan or a pinch knows how deep lies what it moves. */
+  private hasHold = false
 
   constructor(
     /** While it is registered, it has the utilities and the controller. */
@@ -62,6 +64,7 @@ export class Interaction {
       if (mode !== this.mode) this.enter(mode)
     }
     this.lockMode(isHeld(this.now.trigger))
+    this.takeHold()
   }
 
   closeEnded(): void {
@@ -92,11 +95,21 @@ export class Interaction {
     this.mode = mode
     const { utilities } = this.tool
     if (!isHeld(this.now.trigger) || !utilities) return
-    if (mode === 'pan' || mode === 'dollypan') {
-      this.moves.takeHold(this.motion.start, utilities)
-    } else if (mode !== 'freeorbit') {
+    this.hasHold = false
+    if (mode === 'orbit' || mode === 'dolly') {
       // What lies behind the camera is nothing to turn about or to move to.
       utilities.setTemporaryPivot(this.moves.isPivotBehind() ? this.camera.target : null)
+    }
+  }
+
+  /** Once for a pan or a pinch, and again when the view has gone somewhere by itself. */
+  private takeHold(): void {
+    const { utilities } = this.tool
+    if (!utilities || !isHeld(this.now.trigger) || (this.mode !== 'pan' && this.mode !== 'dollypan')) return
+    if (this.navigation.getTransitionActive()) this.hasHold = false
+    else if (!this.hasHold) {
+      this.moves.takeHold(this.motion.start, utilities)
+      this.hasHold = true
     }
   }
 

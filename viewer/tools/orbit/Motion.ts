@@ -73,5 +73,6 @@ export class Motion {
 
   drop(): void {
     this.start.copy(this.current)
+    this.startPixel.copy(this.currentPixel)
   }
 }

@@ -328,6 +328,46 @@ test('many mouse moves highlight once a frame', () => {
   expect(viewer.asked).toMatchObject({ rollovers: 1 })
 })
 
+describe('while the view goes somewhere by itself', () => {
+  /** Asks for a view, and shows the frames of its way there on a slow machine. */
+  function goHome(meanwhile: () => void): void {
+    viewer.navigation.setRequestHomeView(true)
+    frames()
+    meanwhile()
+    for (let i = 0; i < 4; i++) {
+      vi.advanceTimersByTime(250)
+      frames()
+    }
+  }
+
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['performance', 'requestAnimationFrame', 'cancelAnimationFrame'] })
+  })
+
+  test('the wheel that still turns does not carry it past', () => {
+    const home = viewer.camera.position.clone()
+    mouse('handleMouseMove', [187, 350])
+    viewer.controller.distributeEvent('handleWheelInput', 9)
+    goHome(() => viewer.controller.distributeEvent('handleWheelInput', 9))
+    frames(12)
+    expect(viewer.camera.position).toEqual(home)
+  })
+
+  test('fingers hold what lies between them when it has arrived', () => {
+    const { navigation } = viewer
+    navigation.setView(navigation.getPosition().multiplyScalar(5), navigation.getTarget())
+    frames()
+    goHome(() => {
+      fingers('pinchstart', [150, 350], [220, 350])
+      fingers('pinchmove', [140, 350], [230, 350])
+    })
+    const [point] = pointsUnder([[185, 350]], [185, 350])
+    fingers('pinchmove', [120, 400], [300, 400])
+    frames()
+    expectDrawnAt(point, [210, 400])
+  })
+})
+
 test('whatever the user does, both cameras agree after each frame', () => {
   vi.useFakeTimers({ toFake: ['performance', 'requestAnimationFrame', 'cancelAnimationFrame'] })
   const { camera, gyrel, navigation } = viewer

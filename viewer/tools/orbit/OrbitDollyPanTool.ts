@@ -107,6 +107,8 @@ export class OrbitDollyPanTool extends ToolInterface {
     const { now } = interaction
     this.highlightHovered()
     this.moveKeys.move(motion, this.navigation.getReverseZoomDirection() !== this.onMac)
+    // What hands do meanwhile would carry the view off its way.
+    if (this.navigation.getTransitionActive()) this.dropMotion()
     motion.measure()
     interaction.update()
 
@@ -122,6 +124,11 @@ export class OrbitDollyPanTool extends ToolInterface {
     if (showPivot) interaction.showPivot()
     else this.utilities?.pivotUpdate()
     return this.camera.dirty
+  }
+
+  private dropMotion(): void {
+    this.motion.drop()
+    this.twoFingers.drop()
   }
 
   /** True when there was something to follow. */

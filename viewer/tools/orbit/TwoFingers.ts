@@ -13,8 +13,14 @@ export class TwoFingers {
   private turned = 0
 
   begin(event: GestureEvent): void {
-    this.spread = this.usedSpread = spreadOf(event)
+    this.spread = spreadOf(event)
     this.rotation = event.rotation
+    this.drop()
+  }
+
+  /** What was gathered moves nothing. */
+  drop(): void {
+    this.usedSpread = this.spread
     this.turned = 0
   }
 
