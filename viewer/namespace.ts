@@ -100,7 +100,8 @@ Object.assign(globalThis, {
   inFullscreen,
   touchStartToClick,
   rescueFromPolymer: (object: unknown) => object,
-  Gyrel,
+  // A page that has a class of this name keeps it.
+  Gyrel: Reflect.get(globalThis, 'Gyrel') ?? Gyrel,
 })
 
 const Viewing = KelvoranNamespace('Kelvoran.Viewing')

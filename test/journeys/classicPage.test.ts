@@ -9,7 +9,7 @@ import type { Viewer3D } from '../../viewer/core/Viewer3D'
 
 /** A host page of somebody else, with the viewer as a classic script and some variables of its own. */
 const PAGE = `<!doctype html><link rel="icon" href="data:,">
-<script>var ENABLE_TRACE = false, auth = 'own'</script>
+<script>var ENABLE_TRACE = false, auth = 'own', Gyrel = 'own'</script>
 <link rel="stylesheet" href="/lib/kelvoran-viewer.css">
 <style>body { margin: 0 } #building { width: 375px; height: 700px }</style>
 <script src="/lib/kelvoran-viewer.js?v=v2.5"></script>
@@ -54,6 +54,7 @@ interface ClassicPage {
   Kelvoran: { Viewing: Record<string, unknown> & { Private: Record<string, unknown> } }
   JOV_RESOURCE_ROOT: string
   auth: unknown
+  Gyrel: unknown
 }
 
 test('a classic page starts the viewer on its own machine, and asks for nothing but texts', async () => {
@@ -77,7 +78,8 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     host.JOV_RESOURCE_ROOT = '/mine/'
     const resource = (getResourceUrl as (path: string) => string)('a.png')
     const names = Object.keys(Viewing)
-    return { callsAtOnce, calls, env, hasLogger: Boolean(logger), root, resource, auth: host.auth, names }
+    const own = [host.auth, host.Gyrel]
+    return { callsAtOnce, calls, env, hasLogger: Boolean(logger), root, resource, own, names }
   })
 
   expect(outcome).toEqual({
@@ -87,7 +89,7 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     hasLogger: true,
     root: `${site}/lib/`,
     resource: '/mine/a.png?v=v2.5',
-    auth: 'own',
+    own: ['own', 'own'],
     names: expect.arrayContaining([
       'EventDispatcher',
       'KeyCode',
