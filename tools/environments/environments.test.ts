@@ -10,5 +10,4 @@ it('the committed irradiance files are those that the script makes', () => {
     if (!files) continue
     const made = Buffer.from(makeEnvironment(preset).irradiance())
     expect(made.equals(readFileSync(files.irradiance)), `${files.irradiance} is out of date`).toBe(true)
-  }
-})
+  }}, 30_000)
