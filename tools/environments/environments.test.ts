@@ -10,4 +10,5 @@ it('the committed irradiance files are those that the script makes', () => {
     if (!files) continue
     const made = Buffer.from(makeEnvironment(preset).irradiance())
     expect(made.equals(readFileSync(files.irradiance)), `${files.irradiance} is out of date`).toBe(true)
-  }}, 30_000)
+  }
+}, 30_000)
