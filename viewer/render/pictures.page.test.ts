@@ -254,6 +254,18 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(texel[2]).toBeCloseTo(-65000, -2)
     expect(new Set(picture.shown().map(([, g]) => g))).toEqual(new Set([255]))
   })
+
+  test.each(['occlusion', 'lines'])('half floats leave no %s on a slanted wall', (effect) => {
+    vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android')
+    const picture = new Picture(kind, { sao: true })
+    picture.context.setAOOptions(10, 5)
+    if (effect === 'lines') picture.context.toggleCelShading(true)
+    picture.add([{ matrix: new Matrix4().makeScale(500, 500, 1) }], () => glow(0xffffff))
+    picture.lookFrom(120, 0, 120, 600)
+    picture.begin()
+    picture.drawPhase(RENDER_NORMAL)
+    expect(Math.min(...picture.shown().map(([, g]) => g))).toBeGreaterThan(250)
+  })
 })
 
 function glow(emissive: number): PhongMaterial {

@@ -14,9 +14,9 @@ interface TexelFormat {
 
 /** `HALF_FLOAT_OES`: WebGL 1 has a number of its own. */
 const HALF_FLOAT_1 = 0x8d61
-/** A half float ends at 65504. */
-const HALF_FLOAT_DEPTH = -65000
-const ANY_DEPTH = -1e38
+/** A half float ends at 65504 and has eleven binary digits. */
+const HALF_FLOAT_DEPTHS = { lowest: -65000, error: 1 / 1024 }
+const FLOAT_DEPTHS = { lowest: -1e38, error: 0 }
 
 const OPTIONAL = [
   'OES_texture_float',
@@ -67,8 +67,8 @@ export class Device {
   readonly maxAnisotropy: number
   readonly precision: { vertex: Precision; fragment: Precision }
   readonly halfFloat: number
-  /** The smallest view depth that a float target holds; depths are negative. */
-  readonly lowestDepth: number
+  /** View depths in a float target, which are negative: the smallest, and how far two may be off, relative to them. */
+  readonly depths: { lowest: number; error: number }
   /** Nothing on it is left to be deleted. */
   isLost = false
   private readonly extensions: ReadonlyMap<string, unknown>
@@ -90,7 +90,7 @@ export class Device {
       fragment: clampPrecision(gl, gl.FRAGMENT_SHADER, precision),
     }
     this.halfFloat = this.isWebGL2 ? gl.HALF_FLOAT : HALF_FLOAT_1
-    this.lowestDepth = this.hasFullFloats() ? ANY_DEPTH : HALF_FLOAT_DEPTH
+    this.depths = this.hasFullFloats() ? FLOAT_DEPTHS : HALF_FLOAT_DEPTHS
   }
 
   has(extension: string): boolean {

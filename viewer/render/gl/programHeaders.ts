@@ -70,7 +70,8 @@ function definesOf(
   return {
     ...material.defines,
     HAVE_TEXTURE_LOD: device.has('EXT_shader_texture_lod'),
-    LOWEST_DEPTH: floatText(device.lowestDepth),
+    LOWEST_DEPTH: floatText(device.depths.lowest),
+    DEPTH_ERROR: floatText(device.depths.error),
     USE_MAP: Boolean(surface.map),
     USE_SPECULARMAP: Boolean(surface.specularMap),
     USE_ALPHAMAP: Boolean(surface.alphaMap),

@@ -57,6 +57,8 @@ void main() {
   }
   float change = abs(dFdx(jump)) + abs(dFdy(jump));
 
-  bool isSurfaceEdge = center.z != 0.0 && (change > 0.004 || faceBend > 2.2 || bend > 2.0);
+  // Depths in half floats have steps everywhere.
+  bool isDepthEdge = DEPTH_ERROR == 0.0 && (change > 0.004 || faceBend > 2.2);
+  bool isSurfaceEdge = center.z != 0.0 && (isDepthEdge || bend > 2.0);
   OUT_COLOR = isObjectEdge || isSurfaceEdge ? vec4(0.0, 0.0, 0.0, 1.0) : color;
 }

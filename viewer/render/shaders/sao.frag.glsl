@@ -53,8 +53,10 @@ float sampleAO(
 
   vec3 toTap = reconstructCSPosition(at, depthAt(at * resolution, level)) - center;
   float squared = dot(toTap, toTap);
+  // Depths in half floats have steps, which must not hide each other.
+  float height = dot(toTap, normal) - bias + center.z * DEPTH_ERROR;
   float falloff = max(1.0 - squared / (radius * radius), 0.0);
-  return falloff * falloff * falloff * max((dot(toTap, normal) - bias) / (0.01 + squared), 0.0);
+  return falloff * falloff * falloff * max(height / (0.01 + squared), 0.0);
 }
 
 void main() {
