@@ -18,5 +18,7 @@ export default defineConfig({
       fileName: () => `${LIBRARY_NAME}.js`,
       cssFileName: LIBRARY_NAME,
     },
+    // Host pages may be written in another character set.
+    rolldownOptions: { output: { charset: 'ascii' } },
   },
 })

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
 
-/** A host page of somebody else, with the viewer as a classic script and some variables of its own. */
+/** A host page of somebody else, with the viewer as a classic script, some variables of its own and no character set. */
 const PAGE = `<!doctype html><link rel="icon" href="data:,">
 <script>var ENABLE_TRACE = false, auth = 'own', Gyrel = 'own'</script>
 <link rel="stylesheet" href="/lib/kelvoran-viewer.css">
@@ -73,13 +73,14 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     start({ env: '' }, () => calls++)
     const callsAtOnce = calls
     await new Promise((resolve) => setTimeout(resolve, 500))
-    const { env, logger, getResourceUrl } = Viewing.Private
+    const { env, logger, getResourceUrl, formatValueWithUnits } = Viewing.Private
+    const area = (formatValueWithUnits as (...given: unknown[]) => string)(2, 'm^2', 3, 0)
     const root = host.JOV_RESOURCE_ROOT
     host.JOV_RESOURCE_ROOT = '/mine/'
     const resource = (getResourceUrl as (path: string) => string)('a.png')
     const names = Object.keys(Viewing)
     const own = [host.auth, host.Gyrel]
-    return { callsAtOnce, calls, env, hasLogger: Boolean(logger), root, resource, own, names }
+    return { callsAtOnce, calls, env, hasLogger: Boolean(logger), root, resource, own, names, area }
   })
 
   expect(outcome).toEqual({
@@ -90,6 +91,7 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     root: `${site}/lib/`,
     resource: '/mine/a.png?v=v2.5',
     own: ['own', 'own'],
+    area: '2 m²',
     names: expect.arrayContaining([
       'EventDispatcher',
       'KeyCode',

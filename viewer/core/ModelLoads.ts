@@ -29,6 +29,7 @@ export class ModelLoads {
     })
     viewer.addEventListener<ModelEvent>(MODEL_UNLOADED_EVENT, ({ model }) => {
       if (model.loader) this.loaders.delete(model.loader)
+      if (viewer.model === model) viewer.model = viewer.impl.model
     })
   }
 

@@ -74,6 +74,8 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
   expect(viewer.impl.modelQueue().isEmpty()).toBe(true)
   await loadSample(viewer, 'house')
   expect(events).toEqual(['vktLoaded', 'geometryLoaded', 'modelUnloaded', 'vktLoaded', 'geometryLoaded'])
+  viewer.impl.unloadModel(viewer.model!)
+  expect(viewer.model).toBeNull()
 })
 
 test('what a cut takes away leaves no trace where depths are drawn alone', async () => {
