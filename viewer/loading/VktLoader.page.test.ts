@@ -9,13 +9,14 @@ import { office } from '../../tools/buildings/office/office'
 import { tower } from '../../tools/buildings/tower/tower'
 import {
   BufferGeometry,
+  type Camera,
   Float32BufferAttribute,
   Matrix4,
   Mesh,
   Raycaster,
   Vector3,
 } from '../foundation/three'
-import { FrustumIntersector, type ViewCamera } from '../scene/FrustumIntersector'
+import { FrustumIntersector } from '../scene/FrustumIntersector'
 import { RENDER_NORMAL } from '../scene/flags'
 import { MultiModelVisibilityManager } from '../scene/MultiModelVisibilityManager'
 import { PickRay } from '../scene/PickRay'
@@ -145,7 +146,7 @@ test('rays at the office name the objects that stand there, and a search finds t
   const frags = model.getFragmentList()
   const [geometry, material] = [frags.getGeometry(0)!, frags.getMaterial(0)!]
   model.setFragment(undefined, { geometry, material, matrix: new Matrix4().makeTranslation(0, 0, 1e4) })
-  model.resetIterator({} as ViewCamera, new FrustumIntersector(), RENDER_NORMAL)
+  model.resetIterator({} as Camera, new FrustumIntersector(), RENDER_NORMAL)
   check()
 })
 

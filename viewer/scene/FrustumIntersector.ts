@@ -6,9 +6,6 @@ export const OUTSIDE = 0
 export const INTERSECTS = 1
 export const CONTAINS = 2
 
-/** A camera with the canvas's size in pixels. */
-export type ViewCamera = Camera & { clientWidth: number; clientHeight: number }
-
 const numbers = new Float64Array(6)
 
 /**
@@ -24,14 +21,10 @@ export class FrustumIntersector {
   readonly viewProj = new Matrix4()
   /** In the world. */
   readonly viewDir = [0, 0, 1]
-  /** From shares of the viewport to pixels; the whole viewport has the area 4. */
-  areaConv = 1
-  /** Pixels below which an object counts as too small. */
-  areaCullThreshold = 1
   /** Four numbers each: normal, pointing inward, and constant. */
   private readonly planes = new Float64Array(24)
 
-  reset(camera: ViewCamera): void {
+  reset(camera: Camera): void {
     const view = camera.matrixWorldInverse
     this.viewProj.multiplyMatrices(camera.projectionMatrix, view)
     this.frustum.setFromProjectionMatrix(this.viewProj)
@@ -39,7 +32,6 @@ export class FrustumIntersector {
       this.planes.set([normal.x, normal.y, normal.z, constant], i * 4)
     })
     for (let axis = 0; axis < 3; axis++) this.viewDir[axis] = -view.elements[2 + 4 * axis]
-    this.areaConv = (camera.clientWidth * camera.clientHeight) / 4
   }
 
   intersectsBox(box: Box3): number {

@@ -1,8 +1,8 @@
 import { Model } from '../foundation/Model'
-import { Box3, type Matrix4, type Vector4 } from '../foundation/three'
+import { Box3, type Camera, type Matrix4, type Vector4 } from '../foundation/three'
 import type { NodeArray } from '../shared/NodeArray'
 import { FragmentList, type MeshInfo } from './FragmentList'
-import type { FrustumIntersector, ViewCamera } from './FrustumIntersector'
+import type { FrustumIntersector } from './FrustumIntersector'
 import { MESH_HIDE, MESH_HIGHLIGHTED, MESH_VISIBLE, RENDER_NORMAL } from './flags'
 import { GeometryList } from './GeometryList'
 import { type BvhIteratorOptions, ModelIteratorBVH } from './ModelIteratorBVH'
@@ -60,7 +60,7 @@ export class RenderModel extends Model<PackageData> {
   }
 
   initialize(): void {
-    this.geoms = new GeometryList(this.getData())
+    this.geoms = new GeometryList(this.getData(), this.is2d())
     this.frags = new FragmentList(this.getData().fragments, this.geoms)
     const box = this.getBoundingBox()
     if (box) {
@@ -101,7 +101,7 @@ export class RenderModel extends Model<PackageData> {
 
   // --- One traversal ----------------------------------------------------------------------------------------
 
-  resetIterator(_camera: ViewCamera, frustum: FrustumIntersector, drawMode: number, moved = false): void {
+  resetIterator(_camera: Camera, frustum: FrustumIntersector, drawMode: number, moved = false): void {
     if (moved) this.missingPacks.clear()
     this.useIterator(this.bvh && !this.frags.fragmentsHaveBeenAdded() ? this.bvh : this.linear)
     this.refreshBounds()

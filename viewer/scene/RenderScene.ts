@@ -1,7 +1,7 @@
-import { Box3, type Vector3 } from '../foundation/three'
+import { Box3, type Camera, type Vector3 } from '../foundation/three'
 import { explodeModel } from './explodeModel'
 import type { FragmentList } from './FragmentList'
-import { FrustumIntersector, OUTSIDE, type ViewCamera } from './FrustumIntersector'
+import { FrustumIntersector } from './FrustumIntersector'
 import { RENDER_NORMAL } from './flags'
 import type { GeometryList } from './GeometryList'
 import { PickRay } from './PickRay'
@@ -10,7 +10,6 @@ import type { RenderModel } from './RenderModel'
 import type { RayHit } from './VBIntersector'
 
 const NO_PACKS: ReadonlySet<number> = new Set()
-const fragmentBox = new Box3()
 
 /**
  * All loaded models as one scene that is drawn in small portions. A traversal begins with `reset`; `renderSome`
@@ -27,14 +26,6 @@ export class RenderScene {
   private done = false
   /** Where the first portion of the last picture ended, while the camera keeps moving. */
   private lastBatch: RenderBatch | null = null
-
-  /** Whether a fragment of the first model is out of view, or too small to be seen. */
-  checkCull(fragId: number, checkFrustum: boolean, checkArea: boolean): boolean {
-    const { frustum } = this
-    this.getFragmentList()?.getWorldBounds(fragId, fragmentBox)
-    if (checkFrustum && frustum.intersectsBox(fragmentBox) === OUTSIDE) return true
-    return checkArea && frustum.projectedArea(fragmentBox) * frustum.areaConv < frustum.areaCullThreshold
-  }
 
   addModel(model: RenderModel): void {
     this.models.push(model)
@@ -55,13 +46,14 @@ export class RenderScene {
     return this.models.length === 0
   }
 
+  /** Geometry stays in memory, so that one traversal draws everything. */
   needsRender(): boolean {
     return false
   }
 
   resetNeedsRender(): void {}
 
-  reset(camera: ViewCamera, drawMode: number = RENDER_NORMAL, moved = false): void {
+  reset(camera: Camera, drawMode: number = RENDER_NORMAL, moved = false): void {
     this.done = false
     this.drawn = 0
     this.frustum.reset(camera)
@@ -73,8 +65,8 @@ export class RenderScene {
 
   /**
    * Draws batches for so many milliseconds and answers what is left of them. While the camera moves, each picture
-   * ends with the same batch as the one before, or parts would flicker. But one that would take less than half of
-   * its time that way, or more than double, ends when its time is over: the view has changed too much.
+   * ends with the same batch as the one before, or parts would flicker. When that would take less than half of the
+   * time or more than double, the view has changed too much, and time decides again.
    */
   renderSome(draw: (batch: RenderBatch) => void, budget: number): number {
     const isFirst = this.drawn === 0

@@ -2,9 +2,9 @@ import { beforeAll, test } from 'vitest'
 import { fastest, figure } from '../../test/figure'
 import { recordingHost } from '../../test/fixtures/recordingHost'
 import { RecordingScene } from '../../test/fixtures/recordingScene'
-import { Box3, PerspectiveCamera, Vector3 } from '../foundation/three'
+import { Box3, type Camera, PerspectiveCamera, Vector3 } from '../foundation/three'
 import { VktLoader } from '../loading/VktLoader'
-import { FrustumIntersector, type ViewCamera } from './FrustumIntersector'
+import { FrustumIntersector } from './FrustumIntersector'
 import { RENDER_HIGHLIGHTED, RENDER_NORMAL } from './flags'
 import { MultiModelVisibilityManager } from './MultiModelVisibilityManager'
 import { PickRay } from './PickRay'
@@ -34,16 +34,16 @@ beforeAll(async () => {
   scene.addModel(model)
 })
 
-function cameraAt(eye: Vector3, target: Vector3): ViewCamera {
+function cameraAt(eye: Vector3, target: Vector3): Camera {
   const camera = new PerspectiveCamera(45, 1, 0.5, 5000)
   camera.up.set(0, 0, 1)
   camera.position.copy(eye)
   camera.lookAt(target)
   camera.updateMatrixWorld()
-  return Object.assign(camera, { clientWidth: 800, clientHeight: 800 }) as unknown as ViewCamera
+  return camera
 }
 
-function traverse(camera: ViewCamera, pass: number = RENDER_NORMAL): void {
+function traverse(camera: Camera, pass: number = RENDER_NORMAL): void {
   const frustum = new FrustumIntersector()
   frustum.reset(camera)
   model.resetIterator(camera, frustum, pass, true)

@@ -1,7 +1,15 @@
 import { describe, expect, test, vi } from 'vitest'
 import { boxAt, GLASS, makeModel, makeWholeModel, type Part } from '../../test/fixtures/makeModel'
-import { Box3, Frustum, Matrix4, PerspectiveCamera, Quaternion, Vector3 } from '../foundation/three'
-import { FrustumIntersector, OUTSIDE, type ViewCamera } from './FrustumIntersector'
+import {
+  Box3,
+  type Camera,
+  Frustum,
+  Matrix4,
+  PerspectiveCamera,
+  Quaternion,
+  Vector3,
+} from '../foundation/three'
+import { FrustumIntersector, OUTSIDE } from './FrustumIntersector'
 import { MESH_RENDERFLAG, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from './flags'
 import { fragmentsPerBatch } from './ModelIteratorLinear'
 import type { RenderModel } from './RenderModel'
@@ -9,16 +17,16 @@ import { RenderScene } from './RenderScene'
 
 const random = (size: number) => (Math.random() - 0.5) * size
 
-function cameraAt(eye: Vector3, target = new Vector3()): ViewCamera {
+function cameraAt(eye: Vector3, target = new Vector3()): Camera {
   const camera = new PerspectiveCamera(45, 1.5, 0.5, 300)
   camera.position.copy(eye)
   camera.lookAt(target)
   camera.updateMatrixWorld()
-  return Object.assign(camera, { clientWidth: 300, clientHeight: 200 }) as unknown as ViewCamera
+  return camera
 }
 
 /** Fragments in the order in which they would be drawn. */
-function drawn(model: RenderModel, camera: ViewCamera, pass: number = RENDER_NORMAL): number[] {
+function drawn(model: RenderModel, camera: Camera, pass: number = RENDER_NORMAL): number[] {
   const frustum = new FrustumIntersector()
   frustum.reset(camera)
   model.resetIterator(camera, frustum, pass, true)
