@@ -26,6 +26,8 @@ export class RenderScene {
   private done = false
   /** Where the first portion of the last picture ended, while the camera keeps moving. */
   private lastBatch: RenderBatch | null = null
+  /** How many batches such a portion may have, when the view has changed and its last one does not come. */
+  private mostDrawn = 0
 
   addModel(model: RenderModel): void {
     this.models.push(model)
@@ -65,8 +67,8 @@ export class RenderScene {
 
   /**
    * Draws batches for so many milliseconds and answers what is left of them. While the camera moves, each picture
-   * ends with the same batch as the one before, or parts would flicker. When that would take less than half of the
-   * time or more than double, the view has changed too much, and time decides again.
+   * ends with the same batch as the one before, or parts would flicker. When that leaves half of the time unused, or
+   * takes twice as many batches as time allowed before, time decides again.
    */
   renderSome(draw: (batch: RenderBatch) => void, budget: number): number {
     const isFirst = this.drawn === 0
@@ -91,10 +93,11 @@ export class RenderScene {
       batch.avgFrameTime = batch.avgFrameTime === undefined ? spent : 0.8 * batch.avgFrameTime + 0.2 * spent
       timeRemaining -= batch.avgFrameTime
       if (batch === end && timeRemaining > budget / 2) end = null
-      if (end ? batch === end || timeRemaining <= -budget : timeRemaining <= 0) break
+      if (end ? batch === end || this.drawn >= this.mostDrawn : timeRemaining <= 0) break
     }
-    const endsInTime = !end || batch === end
-    this.lastBatch = isFirst && endsInTime && !this.done ? batch : null
+    const isEnd = !end || batch === end
+    this.lastBatch = isFirst && isEnd && !this.done ? batch : null
+    if (!end) this.mostDrawn = 2 * this.drawn
     return timeRemaining
   }
 

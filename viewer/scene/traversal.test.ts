@@ -169,7 +169,8 @@ describe('drawing within a budget', () => {
   test('stops when the time is used up, and at the same place while the camera moves', () => {
     let now = 0
     const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
-    const scene = sceneOf(fragmentsPerBatch(false, false) * 6)
+    const size = fragmentsPerBatch(false, false)
+    const scene = sceneOf(size * 6)
     const draw = (milliseconds: number) => {
       let count = 0
       scene.renderSome(() => {
@@ -190,12 +191,17 @@ describe('drawing within a budget', () => {
         scene.reset(camera)
         return draw(milliseconds)
       })
-    expect(pictures(35, 25, 70)).toEqual([4, 4, 4])
+    expect(pictures(35, 0, 70)).toEqual([4, 4, 4])
     // Going on without a reset ends the run.
     draw(0)
     expect(pictures(15)).toEqual([2])
-    // Less than half of the time, then more than double.
-    expect(pictures(50, 50, 20, 20)).toEqual([5, 5, 4, 2])
+    // The last one would leave most of the time unused.
+    expect(pictures(50)).toEqual([5])
+    draw(0)
+    expect(pictures(15, 15)).toEqual([2, 2])
+    // The second batch, which was the last one, is gone.
+    for (let fragId = size; fragId < 2 * size; fragId++) scene.getModels()[0].setVisibility(fragId, false)
+    expect(pictures(15, 15)).toEqual([4, 2])
     clock.mockRestore()
   })
 
