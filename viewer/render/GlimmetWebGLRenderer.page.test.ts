@@ -188,6 +188,22 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(renderer.context.getError()).toBe(0)
   })
 
+  test('a picture fills its target, whatever happened to the canvas and to other targets', () => {
+    renderer = makeRenderer(kind, 64)
+    const scene = new Scene().add(new Mesh(new PlaneGeometry(2, 2), new BasicMaterial()))
+    const [target, other] = [new RenderTarget(32, 32), new RenderTarget(8, 8)]
+    renderer.setRenderTarget(target)
+    renderer.setSize(16, 16)
+    renderer.render(scene, camera, target)
+    expect(pixelAt(renderer, target, 31, 31)).toEqual([255, 255, 255, 255])
+    renderer.render(scene, camera, other)
+    other.dispose()
+    renderer.render(scene, camera)
+    const corner = new Uint8Array(4)
+    renderer.context.readPixels(15, 15, 1, 1, renderer.context.RGBA, renderer.context.UNSIGNED_BYTE, corner)
+    expect([...corner]).toEqual([255, 255, 255, 255])
+  })
+
   test('small copies of a target, and pictures that are too large', () => {
     renderer = makeRenderer(kind)
     const target = new RenderTarget(64, 64, { generateMipmaps: true, isSmooth: true })

@@ -117,7 +117,7 @@ export class GlimmetWebGLRenderer {
 
   private applyViewport(viewport: readonly [number, number, number, number]): void {
     this.viewport = viewport
-    this.context.viewport(...viewport)
+    this.gpu.state.setViewport(...viewport)
   }
 
   // --- Clearing ---------------------------------------------------------------------------------------------
@@ -212,9 +212,11 @@ export class GlimmetWebGLRenderer {
   // --- Targets ----------------------------------------------------------------------------------------------
 
   setRenderTarget(target: Destination): void {
-    if (!this.gpu.targets.use(target)) return
-    const [first] = [target].flat()
-    this.context.viewport(...(first ? ([0, 0, first.width, first.height] as const) : this.viewport))
+    const { targets, state } = this.gpu
+    targets.use(target)
+    const first = target instanceof RenderTarget ? target : target?.[0]
+    if (first) state.setViewport(0, 0, first.width, first.height)
+    else state.setViewport(...this.viewport)
   }
 
   /** Whether these can be drawn at once. */

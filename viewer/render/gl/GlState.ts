@@ -16,6 +16,7 @@ export class GlState {
   private offsetFactor = Number.NaN
   private offsetUnits = Number.NaN
   private activeUnit = -1
+  private readonly viewport: [number, number, number, number] = [-1, -1, -1, -1]
 
   constructor(private readonly gl: WebGL2RenderingContext) {
     gl.depthFunc(gl.LEQUAL)
@@ -33,6 +34,18 @@ export class GlState {
     this.vertexArray = null
     this.side = this.isMirrored = this.depthWrite = undefined
     this.offsetFactor = this.offsetUnits = Number.NaN
+    this.viewport.fill(-1)
+  }
+
+  /** In pixels of what is drawn into. */
+  setViewport(x: number, y: number, width: number, height: number): void {
+    const { viewport } = this
+    if (x === viewport[0] && y === viewport[1] && width === viewport[2] && height === viewport[3]) return
+    this.gl.viewport(x, y, width, height)
+    viewport[0] = x
+    viewport[1] = y
+    viewport[2] = width
+    viewport[3] = height
   }
 
   /** Everything that a material fixes but its side, which may change from pass to pass. */

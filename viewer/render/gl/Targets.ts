@@ -38,14 +38,13 @@ export class Targets {
     private readonly state: GlState,
   ) {}
 
-  /** Draws go there from now on. Answers false when they did already. */
-  use(destination: Destination): boolean {
-    if (this.isCurrent(destination)) return false
+  /** Draws go there from now on. */
+  use(destination: Destination): void {
+    if (this.isCurrent(destination)) return
     const { gl } = this.device
     const framebuffer = destination && this.framebufferOf([destination].flat())
     gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer?.handle ?? null)
     this.current = framebuffer
-    return true
   }
 
   /**
