@@ -31,19 +31,17 @@ export class PostProcessing {
 
   /** After every change of the targets. `device` is the canvas in device pixels. */
   setTargets(targets: RenderTargets, settings: RenderContextSettings, device: Size): void {
-    const pixel = { width: 1 / Math.max(device.width, 1), height: 1 / Math.max(device.height, 1) }
     const { normalDepth, ids, overlay, post2, depthLevels } = targets
     const { compose, cel, fxaa } = this
-    for (const { resolution } of [compose.uniforms, cel.uniforms]) {
-      resolution.value.set(pixel.width, pixel.height)
+    for (const pixel of [compose.uniforms.resolution, cel.uniforms.resolution, fxaa.uniforms.uResolution]) {
+      pixel.value.set(1 / Math.max(device.width, 1), 1 / Math.max(device.height, 1))
     }
-    fxaa.uniforms.uResolution.value.set(pixel.width, pixel.height)
     compose.uniforms.tOverlay.value = overlay ?? null
     compose.uniforms.tAO.value = post2 ?? null
     compose.uniforms.useAO.value = Number(settings.sao)
     compose.uniforms.tID.value = cel.uniforms.tID.value = ids ?? null
     cel.uniforms.tDepth.value = normalDepth ?? null
-    if (normalDepth) this.occlusion.setTargets(normalDepth, depthLevels, pixel)
+    if (normalDepth) this.occlusion.setTargets(normalDepth, depthLevels)
     this.isOccluded = false
   }
 

@@ -215,8 +215,8 @@ describe.each(CONTEXTS)('%s', (kind) => {
     }
   })
 
-  test.each(['perspective', 'orthographic'])('a corner is darker than the open floor, %s', (projection) => {
-    const picture = new Picture(kind, { sao: true })
+  test.each(['perspective', 'orthographic', 'fine'])('a corner is darker than the floor, %s', (view) => {
+    const picture = new Picture(kind, { sao: true, useSSAA: view === 'fine' })
     picture.add(
       [
         { matrix: new Matrix4().makeScale(200, 10, 200).setPosition(0, -5, 0) },
@@ -226,7 +226,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
     )
     picture.lookFrom(0, 80, 80, 400)
     picture.context.setAOOptions(40)
-    if (projection === 'orthographic') picture.camera.toOrthographic()
+    if (view === 'orthographic') picture.camera.toOrthographic()
     picture.begin()
     picture.drawPhase(RENDER_NORMAL)
     const shown = picture.shown()

@@ -14,8 +14,7 @@ export class AmbientOcclusion {
   private readonly blur = new JovShaderPass(SAOBlurShader)
   private levels: readonly RenderTarget[] = []
 
-  /** `pixel` is the size of one of the canvas's pixels in texture coordinates. */
-  setTargets(normalDepth: RenderTarget, levels: readonly RenderTarget[], pixel: Size): void {
+  setTargets(normalDepth: RenderTarget, levels: readonly RenderTarget[]): void {
     const { uniforms } = this.occlude
     this.levels = levels
     uniforms.tDepth.value = normalDepth
@@ -29,8 +28,8 @@ export class AmbientOcclusion {
     samplers.forEach((sampler, i) => {
       sampler.value = levels[i]
     })
-    uniforms.resolution.value.set(pixel.width, pixel.height)
-    this.blur.uniforms.resolution.value.set(pixel.width, pixel.height)
+    uniforms.resolution.value.set(1 / normalDepth.width, 1 / normalDepth.height)
+    this.blur.uniforms.resolution.value.copy(uniforms.resolution.value)
   }
 
   setCamera(camera: RenderCamera, size: Size): void {
