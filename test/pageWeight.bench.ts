@@ -3,7 +3,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { gzipSync } from 'node:zlib'
 import vue from '@vitejs/plugin-vue'
-import { type BrowserContext, chromium } from 'playwright'
+import { type BrowserContext, chromium, type Response } from 'playwright'
 import { build } from 'vite'
 import { afterAll, beforeAll, inject, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../tools/chromium.mjs'
@@ -52,13 +52,13 @@ test.each(pages)('%s', async (page) => {
 /** Milliseconds from navigation to the mounted page, its files already known to the browser, and their bytes. */
 async function measure(path: string): Promise<{ time: number; bytes: number }> {
   const page = await phone.newPage()
-  const files = new Map<string, Promise<Buffer>>()
+  const files = new Map<string, Response>()
   page.on('response', (response) => {
     const { pathname } = new URL(response.url())
-    if (/\.(html|js|css)$/.test(pathname)) files.set(pathname, response.body())
+    if (/\.(html|js|css)$/.test(pathname)) files.set(pathname, response)
   })
   await page.goto(path, { waitUntil: 'networkidle' })
-  const sizes = await Promise.all([...files.values()].map(async (file) => gzipSync(await file).length))
+  const sizes = await Promise.all([...files.values()].map(async (file) => gzipSync(await file.body()).length))
 
   const times: number[] = []
   for (let run = 0; run < RUNS; run++) {
