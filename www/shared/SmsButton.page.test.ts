@@ -62,12 +62,15 @@ test('an answer after the rest starts no countdown', async () => {
   expect(button.textContent).toContain('获取中')
 })
 
-test.each([false, true])('after a wrong number, does a button rest that is patient: %s', async (patient) => {
-  const button = mount(undefined, patient)
-  button.click()
-  await pass(59)
-  expect(button.disabled).toBe(patient)
-  await pass(1)
-  expect(button.disabled).toBe(false)
-  expect(runtime.get).not.toHaveBeenCalled()
-})
+test.each([false, true])(
+  'after a wrong number only a patient button rests (patient: %s)',
+  async (patient) => {
+    const button = mount(undefined, patient)
+    button.click()
+    await pass(59)
+    expect(button.disabled).toBe(patient)
+    await pass(1)
+    expect(button.disabled).toBe(false)
+    expect(runtime.get).not.toHaveBeenCalled()
+  },
+)
