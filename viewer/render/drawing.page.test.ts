@@ -15,7 +15,7 @@ import {
   Vector3,
   Vector4,
 } from 'three'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { boxAt } from '../../test/fixtures/makeModel'
 import { batchOf, type PackedBox, packedCube } from '../../test/fixtures/packedBoxes'
 import { CONTEXTS, makeRenderer, pixelAt, pixelsOf } from '../../test/fixtures/renderer'
@@ -27,14 +27,17 @@ import { RenderTarget } from './RenderTarget'
 
 const SIZE = 128
 
+/** With a plane that cuts some of them; the last ten are mirrored. */
 function scatteredBoxes(count: number): PackedBox[] {
   const random = MathUtils.seededRandom
   random(7)
   const spread = (size: number) => (random() - 0.5) * size
-  const material = new PhongMaterial({ color: 0x88aacc, mrtIdBuffer: true })
+  const cutplanes = [new Vector4(0.6, 0.8, 0, -1.5)]
+  const material = new PhongMaterial({ color: 0x88aacc, mrtIdBuffer: true, cutplanes })
   return Array.from({ length: count }, (_, i) => {
     const turned = new Quaternion().setFromEuler(new Euler(spread(6), spread(6), spread(6)))
     const size = new Vector3(0.5 + random(), 0.5 + random(), 0.5 + random())
+    if (i >= count - 10) size.x *= -1
     const matrix = new Matrix4().compose(new Vector3(spread(6), spread(6), spread(6)), turned, size)
     return { matrix, material, dbId: i * 1000 + 1 }
   })
@@ -94,7 +97,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
   }
 
   test('fragments, streamed fragments and scene objects give the same picture', () => {
-    const boxes = scatteredBoxes(20)
+    const boxes = scatteredBoxes(70)
     const camera = sideCamera()
     const streamed = packedCube()
     const streamedBatch = batchOf(boxes.map((box) => ({ ...box, geometry: streamed })))
@@ -114,6 +117,12 @@ describe.each(CONTEXTS)('%s', (kind) => {
       // Packed angles are rounded.
       expect(Math.max(...colors.map((byte, i) => Math.abs(byte - pictures[0][0][i])))).toBeLessThanOrEqual(1)
     }
+  })
+
+  test.runIf(kind === 'webgl2')('boxes that look alike are drawn together', () => {
+    const draw = vi.spyOn(renderer.context, 'drawElementsInstanced')
+    renderer.render(batchOf(scatteredBoxes(70)), sideCamera(), color)
+    expect(draw.mock.calls.map(([, , , , copies]) => copies)).toEqual([32, 28, 10])
   })
 
   test('a mirrored object shows its outside', () => {

@@ -54,7 +54,7 @@ function sortedBatches(): RenderBatch[] {
   const { frags } = batchOf(boxes)
   return Array.from({ length: FRAGMENTS / PER_BATCH }, (_, i) => {
     const order = Int32Array.from({ length: PER_BATCH }, (_, at) => i * PER_BATCH + at)
-    order.sort((a, b) => (a % MATERIALS) - (b % MATERIALS))
+    order.sort((a, b) => (a % MATERIALS) - (b % MATERIALS) || (a % GEOMETRIES) - (b % GEOMETRIES))
     const batch = new RenderBatch(frags, order, 0, PER_BATCH)
     batch.lastItem = PER_BATCH
     batch.forceVisible = true
@@ -104,7 +104,10 @@ function ratio(turns: number): number {
 }
 
 /** Calls of one function of the context while something is done. */
-function count(name: 'drawElements' | 'useProgram' | 'linkProgram', work: () => void): number {
+function count(
+  name: 'drawElements' | 'drawElementsInstanced' | 'useProgram' | 'linkProgram',
+  work: () => void,
+): number {
   const original = gl[name] as (...values: unknown[]) => void
   let calls = 0
   Object.assign(gl, {
@@ -139,9 +142,10 @@ test('a frame leaves no garbage', () => {
 test('50,000 fragments beside one mesh for each', () => {
   figure('time for a frame, ours / library', ratio(5), 1.2)
   const contexts = [gl, library.getContext()]
-  for (const context of contexts) Object.assign(context, { drawElements: () => {} })
+  const calls = { drawElements: () => {}, drawElementsInstanced: () => {} }
+  for (const context of contexts) Object.assign(context, calls)
   figure("page's own work, ours / library", ratio(10), 0.5)
-  for (const context of contexts) Reflect.deleteProperty(context, 'drawElements')
+  for (const context of contexts) for (const name in calls) Reflect.deleteProperty(context, name)
 })
 
 test('calls of a frame with occlusion and ids', () => {
@@ -156,7 +160,8 @@ test('calls of a frame with occlusion and ids', () => {
     context.composeFinalFrame()
   }
   draw()
-  figure('draw calls beside those of the fragments', count('drawElements', draw) - FRAGMENTS, 15)
+  figure('draw calls for each fragment', count('drawElementsInstanced', draw) / FRAGMENTS, 1)
+  figure('draw calls beside those of the fragments', count('drawElements', draw), 15)
   // Each batch begins with the program with which the one before it did not end.
   figure(
     'program switches for each change along the batches',

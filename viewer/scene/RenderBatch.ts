@@ -144,12 +144,15 @@ export class RenderBatch {
     return allHidden
   }
 
-  /** Once, when the batch is complete: fewer changes of material while drawing. */
+  /** Once, when the batch is complete: what looks alike follows each other, and is drawn with fewer calls. */
   sortByMaterial(): void {
     if (this.numAdded < this.count) return
-    const { materials } = this.frags.fragments
+    const { geomids, fragments } = this.frags
+    const { materials, packIds, entityIndexes } = fragments
     const order = this.getIndices().subarray(this.start, this.start + this.count)
-    order.sort((a, b) => materials[a] - materials[b])
+    // While the model loads, the place of a mesh in its file stands for the mesh that has yet to come.
+    const [files, meshes] = packIds && entityIndexes ? [packIds, entityIndexes] : [geomids, geomids]
+    order.sort((a, b) => materials[a] - materials[b] || files[a] - files[b] || meshes[a] - meshes[b])
     this.numAdded = 0
     this.sortDone = true
   }

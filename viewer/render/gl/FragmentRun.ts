@@ -1,12 +1,15 @@
 import { Matrix4 } from '../../foundation/three'
 import type { FragmentList } from '../../scene/FragmentList'
-import type { Objects } from './Objects'
-import type { Normals } from './programHeaders'
+import type { JovBufferGeometry } from '../../scene/JovBufferGeometry'
+import { type Objects, writeId } from './Objects'
+import { place } from './place'
+import { MOST_COPIES, type Normals } from './programHeaders'
 import type { Pass, Shape } from './Surfaces'
+import type { View } from './View'
 
 /**
- * Fragments of a model that follow each other and share a program. Nobody else knows how they are drawn: today with
- * one call for each.
+ * Fragments of a model that follow each other and share a program. Nobody else knows how they are drawn: neighbours
+ * with the same geometry take one call where the device can do that, and else each takes its own.
  */
 export class FragmentRun implements Shape {
   normals: Normals = 'none'
@@ -15,8 +18,14 @@ export class FragmentRun implements Shape {
   frags: FragmentList | null = null
   private ids = new Int32Array(1024)
   private readonly world = new Matrix4()
+  /** As the shader reads them, with room for the one that begins the next call. */
+  private readonly copies = new Float32Array(16 * (MOST_COPIES + 1))
 
-  constructor(private readonly objects: Objects) {}
+  constructor(
+    private readonly objects: Objects,
+    private readonly view: View,
+    readonly hasCopies: boolean,
+  ) {}
 
   begin(frags: FragmentList, normals: Normals): void {
     this.frags = frags
@@ -34,14 +43,45 @@ export class FragmentRun implements Shape {
   }
 
   draw(pass: Pass): void {
-    const { ids, length, world } = this
     const frags = this.frags as FragmentList
+    if (this.hasCopies) this.drawTogether(pass, frags)
+    else this.drawOneByOne(pass, frags)
+  }
+
+  private drawOneByOne(pass: Pass, frags: FragmentList): void {
+    const { ids, length, world } = this
     for (let i = 0; i < length; i++) {
-      const fragId = ids[i]
-      const geometry = frags.getGeometry(fragId)
+      const geometry = frags.getGeometry(ids[i])
       if (!geometry) continue
-      frags.getWorldMatrix(fragId, world)
-      this.objects.draw(pass, geometry, world, frags.getDbIds(fragId) ?? 0)
+      frags.getWorldMatrix(ids[i], world)
+      this.objects.draw(pass, geometry, world, frags.getDbIds(ids[i]) ?? 0)
     }
+  }
+
+  private drawTogether(pass: Pass, frags: FragmentList): void {
+    const { ids, length, world, copies, objects } = this
+    const toCamera = this.view.toCamera.elements
+    // Of glass, each part shows its back and its front before the next one comes.
+    const most = pass.sides.length > 1 ? 1 : MOST_COPIES
+    let shared: JovBufferGeometry | null = null
+    let areTurned = false
+    let count = 0
+    for (let i = 0; i < length; i++) {
+      const geometry = frags.getGeometry(ids[i])
+      if (!geometry) continue
+      const at = 16 * count
+      frags.getWorldMatrix(ids[i], world)
+      const isTurned = place(toCamera, world.elements, copies, at)
+      writeId(frags.getDbIds(ids[i]) ?? 0, copies, at + 3, 4)
+      if (shared && (geometry !== shared || isTurned !== areTurned || count === most)) {
+        objects.drawCopies(pass, shared, copies, count, areTurned)
+        copies.copyWithin(0, at, at + 16)
+        count = 0
+      }
+      shared = geometry
+      areTurned = isTurned
+      count++
+    }
+    if (shared) objects.drawCopies(pass, shared, copies, count, areTurned)
   }
 }

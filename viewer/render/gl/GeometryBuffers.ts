@@ -56,20 +56,28 @@ export class GeometryBuffers {
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffers.indices)
   }
 
-  /** Draws what `bind` has bound; `mode` is `TRIANGLES`, `LINES` or the like. */
-  draw(geometry: JovBufferGeometry, uvChannel: number, mode: number): void {
-    const { gl } = this.device
+  /**
+   * Draws what `bind` has bound; `mode` is `TRIANGLES`, `LINES` or the like. With `copies` above 0 it is drawn as many
+   * times at once.
+   */
+  draw(geometry: JovBufferGeometry, uvChannel: number, mode: number, copies: number): void {
     const { ib, offsets } = geometry
     const width = ib.BYTES_PER_ELEMENT
-    const type = width === 4 ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT
     if (!offsets?.length) {
-      gl.drawElements(mode, ib.length, type, 0)
+      this.drawRange(mode, 0, ib.length, width, copies)
       return
     }
     for (const { start, count, index } of offsets) {
       if (!this.canKeepLayout(geometry)) this.setPointers(geometry, uvChannel, index)
-      gl.drawElements(mode, count, type, start * width)
+      this.drawRange(mode, start, count, width, copies)
     }
+  }
+
+  private drawRange(mode: number, start: number, count: number, width: number, copies: number): void {
+    const { gl } = this.device
+    const type = width === 4 ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT
+    if (copies > 0) gl.drawElementsInstanced(mode, count, type, start * width, copies)
+    else gl.drawElements(mode, count, type, start * width)
   }
 
   /** For geometries that no model's list releases. */

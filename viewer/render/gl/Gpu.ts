@@ -43,7 +43,7 @@ export class Gpu {
     this.surfaces = new Surfaces(gl, this.state, view, this.programs, this.textures, this.targets)
     const objects = new Objects(gl, this.state, view, this.geometries)
     this.scene = new SceneObjects(gl, view, objects, this.surfaces, this.geometries)
-    this.batches = new Batches(new FragmentRun(objects), this.surfaces)
+    this.batches = new Batches(new FragmentRun(objects, view, this.device.isWebGL2), this.surfaces)
   }
 
   draw(what: Object3D | RenderBatch, camera: Camera, illumination: Illumination): void {

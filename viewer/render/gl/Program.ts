@@ -6,8 +6,14 @@ import { LIGHT_UNIFORMS, SURROUNDING_UNIFORMS } from './Illumination'
 import type { ProgramHeaders } from './programHeaders'
 import { type ActiveUniform, activeUniforms } from './uniforms'
 
-const VIEW_UNIFORMS = new Set(['projectionMatrix', 'viewMatrix', 'viewMatrixInverse', 'mvpMatrix'])
-const OBJECT_UNIFORMS = new Set(['modelMatrix', 'modelViewMatrix', 'normalMatrix', 'dbId'])
+const VIEW_UNIFORMS = new Set([
+  'projectionMatrix',
+  'viewMatrix',
+  'viewMatrixInverse',
+  'mvpMatrix',
+  'cameraToWorld',
+])
+const OBJECT_UNIFORMS = new Set(['modelMatrix', 'modelViewMatrix', 'normalMatrix', 'dbId', 'copies'])
 
 /** A linked program with its uniforms, sorted by what changes them. All materials with equal texts share it. */
 export class Program {
@@ -26,6 +32,8 @@ export class Program {
   readonly modelViewMatrix: WebGLUniformLocation | null
   readonly normalMatrix: WebGLUniformLocation | null
   readonly dbId: WebGLUniformLocation | null
+  /** Of all objects that are drawn at once. */
+  readonly copies: WebGLUniformLocation | null
   /** Whose values its uniforms hold. */
   viewVersion = -1
   call = -1
@@ -64,6 +72,7 @@ export class Program {
     this.modelViewMatrix = at('modelViewMatrix')
     this.normalMatrix = at('normalMatrix')
     this.dbId = at('dbId')
+    this.copies = at('copies')
   }
 }
 

@@ -80,7 +80,7 @@ export class Programs {
   }
 }
 
-function keyOf({ cutplanes, normals, illumination }: Variant): number {
+function keyOf({ cutplanes, normals, hasCopies, illumination }: Variant): number {
   const kind = normals === 'packed' ? 2 : normals === 'vector' ? 1 : 0
-  return (illumination.key * 3 + kind) * 256 + cutplanes
+  return ((illumination.key * 3 + kind) * 2 + Number(hasCopies)) * 256 + cutplanes
 }

@@ -25,6 +25,8 @@ export interface Pass {
 /** What is drawn with one material: an object of a scene, or a run of fragments. */
 export interface Shape {
   normals: Normals
+  /** Whether it is drawn by `copies`. */
+  hasCopies: boolean
   draw(pass: Pass): void
 }
 
@@ -41,7 +43,7 @@ export class Surfaces {
   /** The same record for every pass: most runs are short. */
   private readonly pass = { sides: ONE_PASS[FrontSide], uvChannel: 0, isWireframe: false } as Pass
   private material: ViewerMaterial | null = null
-  private readonly variant = { cutplanes: 0, normals: 'none' } as Variant
+  private readonly variant = { cutplanes: 0, normals: 'none', hasCopies: false } as Variant
   /** Counts what `begin` starts. */
   private call = 0
   /** Of shaders whose materials have no uniforms of their own: refilled for each material. */
@@ -68,20 +70,21 @@ export class Surfaces {
     const isGlass = material.transparent && material.side === DoubleSide && material.depthTest
     const sides = isGlass ? BACK_TO_FRONT : ONE_PASS[material.side]
     if (!material.decals?.length) {
-      shape.draw(this.use(material, shape.normals, sides))
+      shape.draw(this.use(material, shape, sides))
       return
     }
     for (const side of sides) {
-      shape.draw(this.use(material, shape.normals, ONE_PASS[side]))
+      shape.draw(this.use(material, shape, ONE_PASS[side]))
       for (const { uv, material: decal } of material.decals) {
-        shape.draw(this.use(decal, shape.normals, ONE_PASS[decal.side], uv))
+        shape.draw(this.use(decal, shape, ONE_PASS[decal.side], uv))
       }
     }
   }
 
-  private use(material: ViewerMaterial, normals: Normals, sides: readonly Side[], uvChannel = 0): Pass {
+  private use(material: ViewerMaterial, shape: Shape, sides: readonly Side[], uvChannel = 0): Pass {
     const { variant, state, pass } = this
-    variant.normals = normals
+    variant.normals = shape.normals
+    variant.hasCopies = shape.hasCopies
     variant.cutplanes = material.cutplanes?.length ?? 0
     const program = this.programs.programOf(material, variant)
     if (program !== pass.program || material !== this.material) {

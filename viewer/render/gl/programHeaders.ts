@@ -1,6 +1,7 @@
 import { BackSide, DoubleSide } from '../../foundation/three'
 import type { PhongMaterial } from '../PhongMaterial'
 import type { ShaderOutput } from '../ShaderRecord'
+import copiesText from '../shaders/copies.glsl?raw'
 import type { MaterialMap, ViewerMaterial } from '../ViewerMaterial'
 import type { Device } from './Device'
 import type { Illumination } from './Illumination'
@@ -12,6 +13,8 @@ export type Normals = 'none' | 'vector' | 'packed'
 export interface Variant {
   cutplanes: number
   normals: Normals
+  /** Several objects are drawn at once: the shader finds the place of each by its number. */
+  hasCopies: boolean
   illumination: Illumination
 }
 
@@ -21,6 +24,9 @@ export interface ProgramHeaders {
   fragment: string
   outputs: readonly ShaderOutput[]
 }
+
+/** A shader has room for 256 vectors at least; each copy takes 4. */
+export const MOST_COPIES = 32
 
 const NAMES: Record<ShaderOutput, string> = {
   color: 'OUT_COLOR',
@@ -58,7 +64,7 @@ function outputsOf({ shader, mrtNormals, mrtIdBuffer }: ViewerMaterial, device: 
 
 function definesOf(
   material: ViewerMaterial,
-  { cutplanes, normals, illumination }: Variant,
+  { cutplanes, normals, hasCopies, illumination }: Variant,
   outputs: readonly ShaderOutput[],
   device: Device,
 ): Record<string, string | number | boolean> {
@@ -101,13 +107,22 @@ function definesOf(
     // Shaders compare these: a name without a number would be an error.
     TONEMAP_OUTPUT: takesLighting ? illumination.toneMap : 0,
     NUM_CUTPLANES: cutplanes,
+    HAS_COPIES: hasCopies,
     MAX_DIR_LIGHTS: illumination.directional,
     MAX_POINT_LIGHTS: illumination.point,
     MAX_SPOT_LIGHTS: illumination.spot,
   }
 }
 
-function vertexHeader({ normals }: Variant, defines: string, { isWebGL2, precision }: Device): string {
+const OBJECT_MATRICES = `uniform mat4 modelMatrix;
+uniform mat4 modelViewMatrix;
+uniform mat3 normalMatrix;`
+
+function vertexHeader(
+  { normals, hasCopies }: Variant,
+  defines: string,
+  { isWebGL2, precision }: Device,
+): string {
   return `${isWebGL2 ? '#version 300 es\n#define attribute in\n#define varying out\n#define texture2D texture' : ''}
 precision ${precision.vertex} float;
 precision ${precision.vertex} int;
@@ -117,11 +132,9 @@ attribute ${normals === 'packed' ? 'vec2' : 'vec3'} normal;
 attribute vec2 uv;
 attribute vec3 color;
 attribute vec3 uvw;
-uniform mat4 modelMatrix;
-uniform mat4 modelViewMatrix;
-uniform mat3 normalMatrix;
 uniform mat4 mvpMatrix;
 ${sharedMatrices(precision.fragment)}
+${hasCopies ? copiesText.replace('MOST_COPIES', String(MOST_COPIES)) : OBJECT_MATRICES}
 `
 }
 

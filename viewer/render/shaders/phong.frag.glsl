@@ -5,7 +5,11 @@ uniform vec3 ambientLightColor;
 uniform float exposureBias;
 #endif
 #if defined(MRT_ID_BUFFER) || defined(ID_COLOR)
+#ifdef HAS_COPIES
+flat varying vec4 dbId;
+#else
 uniform vec4 dbId;
+#endif
 #endif
 
 varying vec3 vViewPosition;

@@ -23,6 +23,10 @@ varying vec3 vColor;
 #ifdef MRT_NORMALS
 varying float depth;
 #endif
+#if defined(HAS_COPIES) && (defined(MRT_ID_BUFFER) || defined(ID_COLOR))
+#define COPIES_HAVE_IDS
+flat varying vec4 dbId;
+#endif
 
 #ifdef UNPACK_NORMALS
 #include <packNormals>
@@ -55,6 +59,9 @@ void main() {
   vViewPosition = -viewPosition.xyz;
 #ifdef MRT_NORMALS
   depth = viewPosition.z;
+#endif
+#ifdef COPIES_HAVE_IDS
+  dbId = copyId();
 #endif
   gl_Position = projectionMatrix * viewPosition;
 }
