@@ -11,6 +11,8 @@ import { RenderTarget } from './RenderTarget'
 import type { ShaderMaterial } from './ShaderMaterial'
 import { BlendShader, CelShader, CopyShader, FXAAShader, SAOShader } from './shaders/postShaders'
 
+Object.assign(globalThis, { ENABLE_TRACE: false })
+
 /** The chain of a picture, told by a renderer that only takes notes. */
 
 const STEPS = new Map<unknown, string>([

@@ -1,3 +1,4 @@
+import { stderr } from '../foundation/stderr'
 import type { Light, Scene, Vector3 } from '../foundation/three'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { isMobileDevice } from '../shared/device'
@@ -69,6 +70,7 @@ export class RenderContext {
     if (force || isGone) this.cleanup()
     if (isGone) return
     renderer.setSize(width, height)
+    stderr(`width: ${plan.device.width} height: ${plan.device.height}`)
     targets.apply(plan, renderer, settings.useHdrTarget, !isMRTBroken())
     this.post.setTargets(targets, settings, plan.device)
     this.idReader.forget()

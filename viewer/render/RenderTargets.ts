@@ -1,3 +1,4 @@
+import { stderr } from '../foundation/stderr'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { RenderTarget } from './RenderTarget'
 import type { TargetPlan } from './targetPlan'
@@ -21,6 +22,7 @@ export class RenderTargets {
   apply(plan: TargetPlan, renderer: GlimmetWebGLRenderer, isHdr: boolean, mayCombine: boolean): void {
     const { width, height } = plan.size
     if (this.color?.width !== width || this.color.height !== height) this.release()
+    if (!this.color) stderr('Reallocating render targets.')
     const make = (options: ConstructorParameters<typeof RenderTarget>[2]) =>
       new RenderTarget(width, height, options)
 

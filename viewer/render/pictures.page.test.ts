@@ -26,6 +26,8 @@ import type { RenderContextSettings } from './RenderContextSettings'
 import type { RenderTarget } from './RenderTarget'
 import type { ViewerMaterial } from './ViewerMaterial'
 
+Object.assign(globalThis, { ENABLE_TRACE: false })
+
 const SIZE = 96
 
 let renderer: GlimmetWebGLRenderer

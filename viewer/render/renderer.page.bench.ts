@@ -8,6 +8,8 @@ import { PhongMaterial } from './PhongMaterial'
 import { RenderContext } from './RenderContext'
 import { RenderTarget } from './RenderTarget'
 
+Object.assign(globalThis, { ENABLE_TRACE: false })
+
 const FRAGMENTS = 333 * 150
 const GEOMETRIES = 200
 const MATERIALS = 20
