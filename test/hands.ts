@@ -11,7 +11,12 @@ interface Finger {
 /** Events in which fingers glide to a place. */
 const GLIDE = 5
 
+/** Milliseconds between two events of a touch, whatever time a busy machine takes to hand them on. */
+const STEP = 10
+
 let fingers: Finger[] = []
+/** When the fingers did what they are told next, in milliseconds since 1970. */
+let fingerTime = 0
 
 /**
  * Moves fingers on the screen, step by step with "|" between them: "100,300 200,300" puts or moves two fingers there,
@@ -19,14 +24,20 @@ let fingers: Finger[] = []
  * phone takes the touch over. The fingers stay where the last step leaves them.
  */
 export async function touch(steps: string): Promise<void> {
+  fingerTime = Math.max(fingerTime, Date.now())
   for (const step of steps.split('|').map((text) => text.trim())) {
     const [word, ...rest] = step.split(' ')
-    if (word === 'wait') await new Promise((done) => setTimeout(done, Number(rest[0])))
+    if (word === 'wait') await hold(Number(rest[0]))
     else if (word === 'up') await putFingers([])
     else if (word === '>') await glide(places(rest))
     else if (word !== 'cancel') await putFingers(places(step.split(' ')))
     else await cancelTouch()
   }
+}
+
+async function hold(milliseconds: number): Promise<void> {
+  fingerTime += milliseconds
+  await new Promise((done) => setTimeout(done, milliseconds))
 }
 
 function places(texts: string[]): Finger[] {
@@ -75,7 +86,8 @@ async function tellTouch(
   type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
   touchPoints: Finger[],
 ): Promise<void> {
-  await cdp().send('Input.dispatchTouchEvent', { type, touchPoints })
+  fingerTime += STEP
+  await cdp().send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: fingerTime / 1000 })
 }
 
 const SHIFT = 8

@@ -107,8 +107,11 @@ export class OrbitDollyPanTool extends ToolInterface {
     const { now } = interaction
     this.highlightHovered()
     this.moveKeys.move(motion, this.navigation.getReverseZoomDirection() !== this.onMac)
-    // What hands do meanwhile would carry the view off its way.
-    if (this.navigation.getTransitionActive()) this.dropMotion()
+    // A view that goes somewhere by itself is not to be carried off its way.
+    if (this.navigation.getTransitionActive()) {
+      motion.drop()
+      this.twoFingers.drop()
+    }
     motion.measure()
     interaction.update()
 
@@ -124,11 +127,6 @@ export class OrbitDollyPanTool extends ToolInterface {
     if (showPivot) interaction.showPivot()
     else this.utilities?.pivotUpdate()
     return this.camera.dirty
-  }
-
-  private dropMotion(): void {
-    this.motion.drop()
-    this.twoFingers.drop()
   }
 
   /** True when there was something to follow. */
