@@ -1,5 +1,11 @@
 import { Animation } from './core/animation/Animation'
+import { AnimationHandler } from './core/animation/AnimationHandler'
+import { AnnotationAnimation } from './core/animation/AnnotationAnimation'
+import { CameraAnimation } from './core/animation/CameraAnimation'
 import { KeyFrameAnimator } from './core/animation/KeyFrameAnimator'
+import { MeshAnimation } from './core/animation/MeshAnimation'
+import { PolylineAnimation } from './core/animation/PolylineAnimation'
+import { VisibilityAnimation } from './core/animation/VisibilityAnimation'
 import { convertUnits } from './core/convertUnits'
 import { formatValueWithUnits } from './core/formatValueWithUnits'
 import {
@@ -25,6 +31,8 @@ import { stderr } from './foundation/stderr'
 import { initializeAuth, refreshCookie, refreshToken } from './foundation/tokens'
 import { touchStartToClick } from './foundation/touchStartToClick'
 import * as viewer from './index'
+import { VktLoader } from './loading/VktLoader'
+import { CreateCubeMapFromColors, DecodeEnvMap } from './materials/environmentMaps'
 import {
   BackgroundPresets,
   DefaultLightPreset,
@@ -39,7 +47,27 @@ import { GroundShadow } from './render/passes/GroundShadow'
 import { JovShaderPass } from './render/passes/JovShaderPass'
 import { RenderContext } from './render/RenderContext'
 import { publishedShaders } from './render/shaders/publishedShaders'
-import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from './scene/flags'
+import { FragmentList } from './scene/FragmentList'
+import { FragmentPointer } from './scene/FragmentPointer'
+import { CONTAINS, INTERSECTS, OUTSIDE } from './scene/FrustumIntersector'
+import {
+  MESH_HIDE,
+  MESH_HIGHLIGHTED,
+  MESH_ISLINE,
+  MESH_MOVED,
+  MESH_RENDERFLAG,
+  MESH_VISIBLE,
+  RENDER_FINISHED,
+  RENDER_HIDDEN,
+  RENDER_HIGHLIGHTED,
+  RENDER_NORMAL,
+} from './scene/flags'
+import { GeometryList } from './scene/GeometryList'
+import { InstanceTree } from './scene/InstanceTree'
+import { MultiModelSelector } from './scene/MultiModelSelector'
+import { MultiModelVisibilityManager } from './scene/MultiModelVisibilityManager'
+import { Selector } from './scene/Selector'
+import { VisibilityManager } from './scene/VisibilityManager'
 import { isAndroidDevice, isIOSDevice, isMobileDevice, isTouchDevice } from './shared/device'
 import { ViewingService } from './shared/ViewingService'
 
@@ -110,6 +138,17 @@ Object.assign(Viewing, viewer, {
   i18n: { translate, localize },
   isIE11: false,
   isBrowser: true,
+  /** For old pages: nothing here reads it. */
+  NAVIGATION_MODE: {
+    ORBIT: 0,
+    PAN: 1,
+    DOLLY: 2,
+    ROLL: 3,
+    FOV: 4,
+    TOUCH_PAN_DOLLY: 5,
+    TOUCH_ROLL: 6,
+    OTHER: 7,
+  },
 })
 
 const Private = KelvoranNamespace('Kelvoran.Viewing.Private')
@@ -125,31 +164,10 @@ publishRuntime(Private, [
   'comment2Token',
 ])
 Object.assign(Private, {
+  // foundation
+  EnvironmentConfigurations: Object.fromEntries(EnvironmentConfigurations),
   GPU_MEMORY_LIMIT,
   GPU_OBJECT_LIMIT,
-  Animation,
-  BackgroundPresets,
-  DefaultLightPreset,
-  DefaultLightPreset2d,
-  KeyFrameAnimator,
-  LightPresets,
-  PREF_CHANGED_EVENT,
-  PREF_RESET_EVENT,
-  Preferences,
-  RENDER_FINISHED,
-  RENDER_HIDDEN,
-  RENDER_HIGHLIGHTED,
-  RENDER_NORMAL,
-  Viewer3DImpl,
-  convertUnits,
-  formatValueWithUnits,
-  GlimmetWebGLRenderer,
-  RenderContext,
-  JovShaderPass,
-  GaussianPass,
-  GroundShadow,
-  GroundReflection,
-  EnvironmentConfigurations: Object.fromEntries(EnvironmentConfigurations),
   Logger,
   ViewingService,
   inWorkerThread: false,
@@ -160,8 +178,6 @@ Object.assign(Private, {
   getParameterByNameFromPath,
   getResourceUrl,
   getScript,
-  // The class stands from the start; classic pages ask for it before they make a camera.
-  init_UnifiedCamera() {},
   initializeAuth,
   initializeEnvironmentVariable,
   initializeLocalization,
@@ -175,6 +191,62 @@ Object.assign(Private, {
   refreshToken,
   setLanguage,
   urlIsApiViewingOrDev,
+
+  // scene and loading
+  CONTAINS,
+  FragmentList,
+  FragmentPointer,
+  GeometryList,
+  INTERSECTS,
+  InstanceTree,
+  MESH_HIDE,
+  MESH_HIGHLIGHTED,
+  MESH_ISLINE,
+  MESH_MOVED,
+  MESH_RENDERFLAG,
+  MESH_VISIBLE,
+  MultiModelSelector,
+  MultiModelVisibilityManager,
+  OUTSIDE,
+  RENDER_FINISHED,
+  RENDER_HIDDEN,
+  RENDER_HIGHLIGHTED,
+  RENDER_NORMAL,
+  Selector,
+  VisibilityManager,
+  VktLoader,
+
+  // render and materials
+  BackgroundPresets,
+  CreateCubeMapFromColors,
+  DecodeEnvMap,
+  DefaultLightPreset,
+  DefaultLightPreset2d,
+  GaussianPass,
+  GlimmetWebGLRenderer,
+  GroundReflection,
+  GroundShadow,
+  JovShaderPass,
+  LightPresets,
+  RenderContext,
+
+  // core
+  Animation,
+  AnimationHandler,
+  AnnotationAnimation,
+  CameraAnimation,
+  KeyFrameAnimator,
+  MeshAnimation,
+  PREF_CHANGED_EVENT,
+  PREF_RESET_EVENT,
+  PolylineAnimation,
+  Preferences,
+  Viewer3DImpl,
+  VisibilityAnimation,
+  convertUnits,
+  formatValueWithUnits,
+  // The class stands from the start; classic pages ask for it before they make a camera.
+  init_UnifiedCamera() {},
 })
 
 Object.assign(KelvoranNamespace('Kelvoran.Viewing.Shaders'), publishedShaders)
