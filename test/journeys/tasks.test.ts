@@ -137,6 +137,30 @@ test('a tap on a time opens its wheels, and the back key closes them', async () 
   await expect.poll(() => time.inputValue()).toBe('2026-03-09 09:05')
 })
 
+test('two taps on a photo that is slow to open open it once', async () => {
+  const { phone } = await phoneWith([{ title: '放线', images: '/static/site/pit.png' }])
+  let arrive = () => {}
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  await phone.route('**/showPhoto-*.js', async (route) => {
+    await arrival
+    await route.continue()
+  })
+  await phone.goto(LIST)
+  await cards(phone).first().tap()
+  const photo = phone.locator('.lbBox img')
+  await photo.tap()
+  await photo.tap()
+  arrive()
+  const preview = phone.locator('.van-image-preview')
+  await preview.waitFor()
+  await phone.keyboard.press('Escape')
+  await preview.waitFor({ state: 'hidden' })
+  await phone.keyboard.press('Escape')
+  await phone.getByText('进度列表').waitFor()
+})
+
 test('only its uploader changes a task, and nobody once it has been read', async () => {
   const tasks = [{ title: '自己的' }, { title: '已阅的', isRead: 1 }, { title: '别人的', by: '林涛' }]
   const { phone } = await phoneWith(tasks, ['林涛'])
