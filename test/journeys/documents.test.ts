@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { answer, enterProject, openPhone, servers } from './phone'
 
 test('documents are listed and can be fetched, unless their address is none', async () => {
-  const { members } = await servers.addProject({
+  const { projectNo: projectno, members } = await servers.addProject({
     projectName: '文件测试',
     members: [{ name: '王丽' }],
     contracts: [{ file: 'javascript:alert(1)//a.pdf' }, { file: '合同/二期/施工合同.docx' }],
@@ -24,6 +24,11 @@ test('documents are listed and can be fetched, unless their address is none', as
   expect(await links()).toEqual([[`${new URL(phone.url()).origin}/合同/二期/施工合同.docx`, '施工合同.docx']])
   await phone.getByRole('button', { name: '上传合同文件' }).tap()
   await answer(phone, '上传')
+  const refusal = { success: false, message: '项目已归档' }
+  await servers.disturb({ name: 'getContractByProjectNo', fields: { projectno }, reply: refusal })
+  await phone.reload()
+  await answer(phone, '项目已归档')
+  expect(await phone.getByText('暂无记录').count()).toBe(0)
 
   await phone.goto('/view/blueprint.html')
   await phone.getByText('图纸列表').waitFor()

@@ -45,6 +45,7 @@ export interface DetailField<Row> {
   of: keyof Row & string
   /** Name in the request that saves the record. A field without one stays as it is. */
   as?: string
+  /** A phone's keyboard for plain amounts may have no minus. */
   input?: 'area' | 'amount' | 'signedAmount' | 'moment'
   /** Checked when the field was changed. */
   rule?: FieldRule

@@ -162,7 +162,7 @@ export const cost: RecordKind<CostRecord> = {
       { label: '已发生成本', of: 'happenedMoney', as: 'happenedmoney', input: 'amount' },
       { label: '未发生成本', of: 'notHappenedMoney', as: 'nothappenedmoney', input: 'amount' },
       // The server's own spelling.
-      { label: '计划利润', of: 'planedMoney', as: 'planedoney', input: 'amount' },
+      { label: '计划利润', of: 'planedMoney', as: 'planedoney', input: 'signedAmount' },
       { label: '上传人', of: 'name' },
       { label: '发生时间', of: 'time', as: 'time', input: 'moment' },
       { label: '备注', of: 'remark', as: 'remark', input: 'area' },
