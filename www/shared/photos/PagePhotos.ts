@@ -1,8 +1,9 @@
 import { reactive } from 'vue'
 import { showAlert } from '../dialogs'
 import { runtime } from '../runtime/runtime'
-import { askSource, whileBusy } from './layers'
+import { askSource } from './askSource'
 import { compressForBatch, createUpload, uploadPhoto } from './upload'
+import { whileBusy } from './whileBusy'
 
 /** A page sends this many photos, from camera and gallery together. */
 const MOST = 3

@@ -2,8 +2,9 @@ import { showAlert } from '../dialogs'
 import { fGetData } from '../fGetData'
 import { runtime } from '../runtime/runtime'
 import { myMessage, storeLogin } from '../session'
-import { askSource, whileBusy } from './layers'
+import { askSource } from './askSource'
 import { type Folder, uploadPhoto } from './upload'
+import { whileBusy } from './whileBusy'
 
 /** Puts an address into the picture that the user tapped. */
 type Show = (address: string) => void

@@ -1,10 +1,8 @@
 import 'vant/es/action-sheet/index.css'
 import { ActionSheet } from 'vant'
 import { h, ref } from 'vue'
-import { holdDialogs } from '../dialogs'
 import { closeWithBackKey } from '../layers'
 import { openLayer } from '../openLayer'
-import BusyLayer from './BusyLayer.vue'
 
 const CAMERA = '拍照'
 const GALLERY = '从手机相册选择'
@@ -33,12 +31,4 @@ export function askSource(): Promise<'camera' | 'gallery' | undefined> {
       }),
     )
   })
-}
-
-/** Covers the page until the work is done, so that nothing is sent without its photos. */
-export async function whileBusy(work: () => Promise<void>): Promise<void> {
-  const close = openLayer(() => h(BusyLayer))
-  const done = work().finally(close)
-  holdDialogs(done)
-  await done
 }
