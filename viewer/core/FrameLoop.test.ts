@@ -5,6 +5,7 @@ import { Box3, Mesh, Vector3 } from '../foundation/three'
 import { clipPlanes } from './clipPlanes'
 
 vi.stubGlobal('ENABLE_TRACE', false)
+vi.stubGlobal('cancelAnimationFrame', () => {})
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -118,6 +119,14 @@ test('a frame that fails is drawn again', () => {
   engine.syncCamera()
   expect(frame).toThrow('a listener')
   expect(frame()).toContain('beginScene')
+})
+
+test('an animation may end the viewer', () => {
+  const { engine } = engineWithModel()
+  const steer = vi.spyOn(engine.controls, 'update')
+  engine.keyFrameAnimator = { update: () => engine.loop.stop() } as never
+  engine.loop.tick(100)
+  expect(steer).not.toHaveBeenCalled()
 })
 
 test('a hidden page has no size, and the camera keeps its last one', () => {

@@ -34,6 +34,7 @@ export class FrameLoop {
   targetFrameTime = this.times.target
   private phase: number = RENDER_NORMAL
   private request = 0
+  private isOver = false
 
   // What others have asked for since the last frame.
   private needsClear = false
@@ -58,6 +59,7 @@ export class FrameLoop {
   }
 
   stop(): void {
+    this.isOver = true
     cancelAnimationFrame(this.request)
   }
 
@@ -92,6 +94,8 @@ export class FrameLoop {
     this.applySize()
     engine.matman().updateMaterials()
     const animated = this.updateAnimations(timeStamp)
+    // A page may close its viewer when the animation has ended.
+    if (this.isOver) return
     const steered = engine.controls.update(timeStamp)
     const moved = animated || steered || this.cameraUpdated
     this.cameraUpdated = false
