@@ -104,7 +104,7 @@ export abstract class ObjectOperations extends SettingsMixin {
     if (!model || refuseDrawing(this, 'isolate', NOT_YET)) return
     model.getObjectTree(() => {
       count('isolate_count')
-      this.impl?.visibilityManager.isolate(dbIds, model)
+      this.impl.visibilityManager.isolate(dbIds)
     })
   }
 

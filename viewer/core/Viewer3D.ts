@@ -221,7 +221,7 @@ export class Viewer3D extends ViewOperations {
     this.contextMenuCallbacks.clear()
     this.fireEvent(VIEWER_UNINITIALIZED)
     this.listeners = new Map()
-    for (const field of MADE_BY_START) Reflect.deleteProperty(this, field)
+    for (const field of GONE_AFTER_END) Reflect.deleteProperty(this, field)
     stderr('viewer destroy')
   }
 
@@ -463,7 +463,7 @@ export class Viewer3D extends ViewOperations {
   }
 }
 
-const MADE_BY_START = [
+const GONE_AFTER_END = [
   'impl',
   'navigation',
   'gyrel',
