@@ -3,6 +3,8 @@ import type { LightPreset } from '../materials/lightPresets'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 
 const white = new Color(1, 1, 1)
+/** Where a lamp shines whose preset doesn't say, in the camera's frame. */
+const FROM_THE_LEFT = [1, 0, -1]
 
 /** The engine's own lights: one that travels with the camera, and an ambient one. Presets colour them. */
 export class EngineLights {
@@ -20,10 +22,15 @@ export class EngineLights {
     this.direct ??= new DirectionalLight(white, preset.lightMultiplier)
     this.ambient ??= new AmbientLight(white)
     this.direct.intensity = preset.lightMultiplier
-    this.direct.position.set(-1, 0, 1).multiplyScalar(distance * 1000)
+    this.aim(preset, distance)
     this.node.add(this.direct)
     camera.add(this.node)
     this.toggle(preset.lightMultiplier !== 0, preset)
+  }
+
+  /** From far outside a model of about this radius. */
+  aim({ lightDirection }: LightPreset, distance: number): void {
+    this.direct?.position.fromArray(lightDirection ?? FROM_THE_LEFT).multiplyScalar(-1000 * distance)
   }
 
   toggle(on: boolean, { ambientColor, directLightColor }: LightPreset, forOverlay = false): void {

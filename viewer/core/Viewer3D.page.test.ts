@@ -160,6 +160,17 @@ function rounded(value: object): unknown {
   return JSON.parse(JSON.stringify(value, (_, part) => (typeof part === 'number' ? +part.toFixed(3) : part)))
 }
 
+test('a light preset looks the same after any other', async () => {
+  await loadSample(viewer, 'house')
+  const lampIn = (preset: number) => {
+    viewer.setLightPreset(preset)
+    return viewer.impl.engineLights.direct?.position.toArray()
+  }
+  const [plain, fromAbove] = [lampIn(0), lampIn(2)]
+  expect(fromAbove).not.toEqual(plain)
+  expect(lampIn(0)).toEqual(plain)
+})
+
 test('an animated building ends whole', async () => {
   const ready = heard(viewer, 'animationReady')
   await loadSample(viewer, 'office')

@@ -91,9 +91,7 @@ function applyLamps(engine: Viewer3DImpl, preset: LightPreset): void {
   engine.engineLights.toggle(intensity !== 0, preset)
   direct.intensity = intensity
   const box = engine.model?.getBoundingBox()
-  if (!preset.lightDirection || !box) return
-  const distance = box.min.distanceTo(box.max) * 1000
-  direct.position.fromArray(preset.lightDirection).multiplyScalar(-distance)
+  if (box) engine.engineLights.aim(preset, box.min.distanceTo(box.max))
 }
 
 function setEnvRotation(engine: Viewer3DImpl, radians: number): void {

@@ -10,7 +10,7 @@ export interface AnimationHost {
   canvas: HTMLCanvasElement
   camera: UnifiedCamera
   visibilityManager: { setNodeOff(dbId: number, off: boolean, model?: RenderModel): void }
-  matman(): Pick<MaterialManager, 'addMaterial' | 'cloneMaterial'>
+  matman(): Pick<MaterialManager, 'addMaterial' | 'cloneMaterial' | 'loadTexture'>
   readonly overlayScenes: ReadonlyMap<string, unknown>
   createOverlayScene(name: string): void
   addOverlay(name: string, object: Object3D): void

@@ -13,11 +13,17 @@ const PARTS = [0, 1, 2].map((x) => ({ matrix: boxAt(x, 0, 0) }))
 function animate(set: AnimationSet) {
   const model = makeWholeModel(PARTS, { 9: [1, 2] })
   const off = new Map<number, boolean>()
+  /** Materials that want their textures. */
+  const waiting: unknown[] = []
   const viewer = {
     api: Object.assign(new EventDispatcher(), { container: null }),
     camera: new UnifiedCamera(100, 100),
     visibilityManager: { setNodeOff: (dbId: number, value: boolean) => off.set(dbId, value) },
-    matman: () => ({ addMaterial() {}, cloneMaterial: (material: { clone(): unknown }) => material.clone() }),
+    matman: () => ({
+      addMaterial() {},
+      cloneMaterial: (material: { clone(): unknown }) => material.clone(),
+      loadTexture: (material: unknown) => waiting.push(material),
+    }),
   } as unknown as AnimationHost
   const animator = new KeyFrameAnimator(viewer, model, set)
   const matrix = new Matrix4()
@@ -25,7 +31,7 @@ function animate(set: AnimationSet) {
     model.getFragmentList().getWorldMatrix(fragId, matrix)
     return matrix.clone()
   }
-  return { animator, model, viewer, off, placeOf }
+  return { animator, model, viewer, off, waiting, placeOf }
 }
 
 const track = (type: string, keys: AnimationKey[], id = 9) => ({ type, id, hierarchy: [{ keys }] })
@@ -127,7 +133,7 @@ describe('tracks', () => {
   })
 
   test('an object is switched off shortly before its key, and fades', () => {
-    const { animator, off, model } = animate({
+    const { animator, off, model, waiting } = animate({
       duration: 5,
       animations: [
         track(
@@ -157,6 +163,7 @@ describe('tracks', () => {
     const material = model.getFragmentList().getMaterial(1)
     expect([material?.opacity, material?.transparent]).toEqual([0.5, true])
     expect(model.getFragmentList().getMaterial(2)?.opacity).toBe(1)
+    expect(waiting).toContain(material)
   })
 
   test('unusable records do nothing', () => {

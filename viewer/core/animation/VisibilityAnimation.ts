@@ -29,11 +29,12 @@ export class VisibilityAnimation extends Animation {
     this.materials = Array.from(copies.values())
   }
 
-  /** Released with the model's other materials. */
+  /** Released with the model's other materials. Its textures may still be on their way. */
   private copyOf(material: ViewerMaterial): ViewerMaterial {
     const materials = this.viewer.matman()
     const copy = materials.cloneMaterial(material)
     materials.addMaterial(`animated_${copy.id}`, copy, true, this.model.getData())
+    materials.loadTexture(copy, this.model.getData())
     return copy
   }
 
