@@ -129,6 +129,19 @@ test('an animation may end the viewer', () => {
   expect(steer).not.toHaveBeenCalled()
 })
 
+test('a reflection is finished with the shadow that lies on it', () => {
+  const { engine, frame } = engineWithModel()
+  const isValid = vi.fn(() => false)
+  Object.assign(engine.ground.shadow, { isValid })
+  engine.toggleProgressive(false)
+  engine.toggleGroundReflection(true)
+  frame()
+  expect(engine.ground.isReflectionFinished()).toBe(false)
+  isValid.mockReturnValue(true)
+  expect(frame()).toEqual(['composeFinalFrame'])
+  expect(engine.ground.isReflectionFinished()).toBe(true)
+})
+
 test('a hidden page has no size, and the camera keeps its last one', () => {
   const { engine, frame } = engineWithModel()
   engine.resize(0, 0)

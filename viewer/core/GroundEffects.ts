@@ -71,7 +71,6 @@ export class GroundEffects {
   private shadowNeedsClear = true
   /** Drawn into the current picture already. */
   private shadowRendered = false
-  private reflectionRendered = false
   private reflectionFinished = false
   private readonly shadowStyle: Style = {}
   private reflectionStyle: Style = {}
@@ -148,7 +147,6 @@ export class GroundEffects {
     if (colorCleared) {
       reflection.clear()
       reflection.updateCamera(engine.camera)
-      this.reflectionRendered = false
       // From below the ground nothing is mirrored, and nobody has to wait.
       this.reflectionFinished = reflection.isGroundCulled()
       this.reflectionDrawing.restart(queue.getGeomScenes())
@@ -156,9 +154,11 @@ export class GroundEffects {
     if (reflection.isGroundCulled()) return NOTHING
 
     const draw = (batch: RenderBatch) => reflection.renderIntoReflection(batch)
-    this.reflectionFinished = this.reflectionDrawing.continue(draw, !engine.progressiveRender)
-    if (!this.reflectionFinished) this.reflectionRendered = false
-    if (this.reflectionRendered || !(this.reflectionFinished || !queue.isDone())) return NOTHING
+    // The shadow lies on the layer, and may take longer.
+    this.reflectionFinished =
+      this.reflectionDrawing.continue(draw, !engine.progressiveRender) &&
+      (!this.isShadowOn || this.shadow.isValid())
+    if (!this.reflectionFinished && queue.isDone()) return NOTHING
     this.composeReflection(reflection)
     if (!queue.isDone()) return NOTHING
     const startsGhosts = engine.showGhosting && !queue.areAllVisible()
@@ -232,7 +232,6 @@ export class GroundEffects {
       this.shadowRendered = true
     }
     reflection.renderReflection(engine.camera, engine.renderer().getColorTarget())
-    this.reflectionRendered = true
   }
 
   private makeReflection(): void {
