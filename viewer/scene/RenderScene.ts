@@ -22,6 +22,7 @@ export class RenderScene {
   private readonly frustum = new FrustumIntersector()
   private readonly ray = new PickRay()
   private readonly union = new Box3()
+  private drawMode: number = RENDER_NORMAL
   private drawn = 0
   private done = false
   /** Where the first portion of the last picture ended, while the camera keeps moving. */
@@ -56,6 +57,7 @@ export class RenderScene {
   resetNeedsRender(): void {}
 
   reset(camera: Camera, drawMode: number = RENDER_NORMAL, moved = false): void {
+    this.drawMode = drawMode
     this.done = false
     this.drawn = 0
     this.frustum.reset(camera)
@@ -68,10 +70,12 @@ export class RenderScene {
   /**
    * Draws batches for so many milliseconds and answers what is left of them. While the camera moves, each picture
    * ends with the same batch as the one before, or parts would flicker. When that leaves half of the time unused, or
-   * takes twice as many batches as time allowed before, time decides again.
+   * takes twice as many batches as time allowed before, time decides again. All this is for the normal pass; the
+   * others draw some of the same batches, and would end too soon.
    */
   renderSome(draw: (batch: RenderBatch) => void, budget: number): number {
-    const isFirst = this.drawn === 0
+    const isNormal = this.drawMode === RENDER_NORMAL
+    const isFirst = this.drawn === 0 && isNormal
     let timeRemaining = budget
     let end = isFirst ? this.lastBatch : null
     let started = performance.now()
@@ -96,8 +100,8 @@ export class RenderScene {
       if (end ? batch === end || this.drawn >= this.mostDrawn : timeRemaining <= 0) break
     }
     const isEnd = !end || batch === end
-    this.lastBatch = isFirst && isEnd && !this.done ? batch : null
-    if (!end) this.mostDrawn = 2 * this.drawn
+    if (isNormal) this.lastBatch = isFirst && isEnd && !this.done ? batch : null
+    if (isFirst && !end) this.mostDrawn = 2 * this.drawn
     return timeRemaining
   }
 

@@ -202,6 +202,11 @@ describe('drawing within a budget', () => {
     // The second batch, which was the last one, is gone.
     for (let fragId = size; fragId < 2 * size; fragId++) scene.getModels()[0].setVisibility(fragId, false)
     expect(pictures(15, 15)).toEqual([4, 2])
+    // Now the third one is the last.
+    for (const batch of [2, 4]) scene.getModels()[0].setHighlighted(batch * size, true)
+    scene.reset(camera, RENDER_HIGHLIGHTED)
+    expect(draw(15)).toBe(2)
+    expect(pictures(0)).toEqual([2])
     clock.mockRestore()
   })
 
