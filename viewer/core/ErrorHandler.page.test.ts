@@ -36,7 +36,10 @@ test("a caller's text is only ever text", () => {
     { code: 'b', message: [`${HOSTILE}{0}`, HOSTILE] },
   ])
   expect(document.querySelector('img')).toBeNull()
-  expect(Array.from(document.querySelectorAll('p'), (p) => p.textContent)).toEqual([HOSTILE, `${HOSTILE}{0}`])
+  expect(Array.from(document.querySelectorAll('p'), (p) => p.textContent)).toEqual([
+    HOSTILE,
+    HOSTILE + HOSTILE,
+  ])
   expect(document.querySelector('h1')?.textContent).toBe('Warning')
   expect('ran' in window).toBe(false)
 })

@@ -1,5 +1,5 @@
 import { deployment } from '../foundation/deployment'
-import { translate } from '../foundation/i18n'
+import { fillIn, translate } from '../foundation/i18n'
 import { runtime } from '../foundation/runtime'
 import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
 import type { ErrorView, ShownError } from './ErrorView'
@@ -52,7 +52,7 @@ export const ErrorHandler = {
     const known = ERROR_TEXTS.get(code)
     const shown = known
       ? parseErrorString(translate(known.key, { defaultValue: known.text }), [], resolveHelp)
-      : describe({ code, message, type }, translate('header-warning'))
+      : describe({ code, message, type })
     view.show(container, known?.img ?? 'img-unsupported', shown)
   },
 
@@ -60,10 +60,9 @@ export const ErrorHandler = {
     lastReport = undefined
     if (!errors) return
     lastReport = { container, errors }
-    const title = translate('header-warning', { defaultValue: 'Warning' })
     const told = errors.filter(({ code }) => code)
     for (const { code, message } of told) runtime.logger?.log({ category: 'error', code, message }, true)
-    const shown = told.map((error) => describe({ ...error, type: errors[0].type }, title))
+    const shown = told.map((error) => describe({ ...error, type: errors[0].type }))
     if (shown.length > 0) view.show(container, 'img-unsupported', shown)
   },
 
@@ -86,11 +85,12 @@ export const ErrorHandler = {
 }
 
 /** An error of the caller's own: its code is the key of a text, its message stands in for a missing one. */
-function describe({ code, message = '', type }: ReportedError, warningTitle: string): ShownError {
+function describe({ code, message = '', type }: ReportedError): ShownError {
   const [text, ...values] = typeof message === 'string' ? [message] : message
   const own = translate(String(code), { defaultValue: '' })
-  const shown = own ? parseErrorString(own, values) : { title: '', message: text, hints: [] }
-  return { ...shown, title: shown.title || (type === 'warning' ? warningTitle : '') }
+  const shown = own ? parseErrorString(own, values) : { title: '', message: fillIn(text, values), hints: [] }
+  const title = type === 'warning' ? translate('header-warning', { defaultValue: 'Warning' }) : ''
+  return { ...shown, title: shown.title || title }
 }
 
 function resolveHelp(address: string): string | undefined {

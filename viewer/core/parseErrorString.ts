@@ -19,7 +19,7 @@ export function parseErrorString(
   const rest = title === undefined ? text : text.slice(text.indexOf('</title>') + '</title>'.length)
   const message = between(rest, 'message')
   const [before, ...hints] = rest.split('<hint>')
-  const fill = (piece: string) => fillIn(piece, values as unknown as Record<number, string>)
+  const fill = (piece: string) => fillIn(piece, values)
   return {
     title: fill(title ?? ''),
     message: fill(message ?? before),
