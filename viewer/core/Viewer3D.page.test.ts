@@ -78,6 +78,16 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
   expect(viewer.model).toBeNull()
 })
 
+test('a building that is pulled apart while it loads stands as one that is pulled apart later', async () => {
+  const early = heard(viewer, 'vktLoaded').then(() => viewer.explode(0.5))
+  await loadSample(viewer, 'house')
+  await early
+  const { max } = viewer.impl.getVisibleBounds()
+  viewer.explode(0)
+  viewer.explode(0.5)
+  expect(max.distanceTo(viewer.impl.getVisibleBounds().max)).toBeLessThan(1e-3)
+})
+
 test('what a cut takes away leaves no trace where depths are drawn alone', async () => {
   viewer.finish()
   const { getContext } = HTMLCanvasElement.prototype

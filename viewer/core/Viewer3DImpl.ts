@@ -33,6 +33,7 @@ import type { SceneHost } from '../scene/SceneHost'
 import {
   CUTPLANES_CHANGE_EVENT,
   EXPLODE_CHANGE_EVENT,
+  OBJECT_TREE_CREATED_EVENT,
   PROGRESS_UPDATE_EVENT,
   RENDER_OPTION_CHANGED_EVENT,
 } from '../shared/eventNames'
@@ -156,6 +157,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     this.materials.addMaterial('__highlightMaterial__', this.highlightMaterial, true)
     this.selector = new MultiModelSelector(this)
     this.visibilityManager = new MultiModelVisibilityManager(this)
+    api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
     this.ground = new GroundEffects(this)
     const [r, g, b, r2, g2, b2] = LightPresets[DefaultLightPreset].bgColorGradient
     this.setClearColors(r, g, b, r2, g2, b2)
@@ -181,6 +183,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     this.unloadCurrentModel()
     this.selector.dtor()
     this.visibilityManager.dtor()
+    this.api.removeEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
     this.ground.dtor()
     this.materials.dtor()
     this.context.cleanup()
@@ -452,8 +455,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   explode(scale: number): void {
     if (scale === this.explodeScale) return
     this.explodeScale = scale
-    this.queue.explode(scale)
-    this.sceneUpdated(true)
+    this.moveExploded()
     this.fire(EXPLODE_CHANGE_EVENT)
   }
 
@@ -463,6 +465,16 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   forgetExplodeScale(): void {
     this.explodeScale = 0
+  }
+
+  private moveExploded(): void {
+    this.queue.explode(this.explodeScale)
+    this.sceneUpdated(true)
+  }
+
+  /** Until now every part moved by itself; from now on they move as the objects that they belong to. */
+  private readonly onObjectTree = () => {
+    if (this.explodeScale !== 0) this.moveExploded()
   }
 
   // --- How it looks -----------------------------------------------------------------------------------------
