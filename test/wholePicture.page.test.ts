@@ -159,7 +159,7 @@ test.each(CONTEXTS)('a group of objects under the default light, %s', async (kin
 
   const model = await load(`/${FOLDER}/${kind}.vkt`, materials)
   const { lighting } = renderer
-  await expect.poll(() => lighting.environment && lighting.irradiance).toBeTruthy()
+  await expect.poll(() => lighting.environment && lighting.irradiance === materials.irradianceMap).toBe(true)
   await expect
     .poll(() => materials.updateMaterials() ?? materials.findMaterial(model.getData(), '0'))
     .toHaveProperty('map.isTexture')

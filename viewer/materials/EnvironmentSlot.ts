@@ -10,6 +10,8 @@ export class EnvironmentSlot {
   constructor(
     private readonly use: (map: EnvironmentMap | null) => void,
     private readonly fail: (error: unknown) => void,
+    /** Makes the cube that is used as long as the first one is on its way. */
+    private readonly standIn?: () => EnvironmentMap,
   ) {}
 
   /** Answers at once. The cube lights the models as soon as it is there, unless another was asked for since. */
@@ -19,6 +21,7 @@ export class EnvironmentSlot {
     const map = cubeTexture()
     this.wanted = map
     this.source = source
+    if (!this.inUse && this.standIn) this.put(this.standIn())
     readEnvironment(path, exposure, map).then(
       () => {
         if (this.wanted === map) this.put(map)

@@ -9,7 +9,7 @@ import { type AnyPhong, guessReflection, scaleRelief } from './adaptToShading'
 import { convertPackage } from './convertPackage'
 import { fallbackMaterial } from './convertSimplePhong'
 import { EnvironmentSlot } from './EnvironmentSlot'
-import { CreateCubeMapFromColors, type EnvironmentMap } from './environmentMaps'
+import { CreateCubeMapFromColors, type EnvironmentMap, evenLight } from './environmentMaps'
 import type { MaterialHost } from './MaterialHost'
 import { OwnedTable, type Owner } from './OwnedTable'
 import type { PackageMaterial } from './PackageMaterial'
@@ -35,6 +35,8 @@ export class MaterialManager {
   private readonly irradiance = new EnvironmentSlot(
     (irradiance) => this.light({ irradiance }),
     (error) => this.reportEnvironment(error),
+    // Most presets have no lamps: on a slow line the model would be black.
+    evenLight,
   )
   /** All materials refer to this one list. */
   private readonly cutplanes: Vector4[] = []

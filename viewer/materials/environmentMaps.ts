@@ -50,6 +50,22 @@ export function CreateCubeMapFromColors(top: Vector3, bottom: Vector3): Environm
   return map
 }
 
+/** Bright enough for white paint, from above more than from below, so that a model has a shape in it. */
+export function evenLight(): EnvironmentMap {
+  const map: EnvironmentMap = cubeTexture()
+  map.image = [0.8, 0.6, 1, 0.4, 0.7, 0.7].map((light) => {
+    const texel = RGBMEncode([light, light, light, 0], 1)
+    return new DataTexture(
+      Uint8Array.from(texel, (c) => Math.round(255 * c)),
+      1,
+      1,
+    )
+  })
+  map.RGBM = true
+  map.needsUpdate = true
+  return map
+}
+
 /** An empty cube, to be filled with six faces. */
 export function cubeTexture(): CubeTexture {
   const map = new CubeTexture([], CubeReflectionMapping)

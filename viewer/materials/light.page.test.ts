@@ -61,7 +61,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
     const cube = writeLogLuvCube([{ size: 1, faces: SIDES.map(({ color }) => color) }])
     const file = URL.createObjectURL(new Blob([cube]))
     manager.setIrradianceMap(`${file}#logluv.dds`)
-    await expect.poll(() => renderer.lighting.irradiance).toBeTruthy()
+    await expect.poll(() => renderer.lighting.irradiance === manager.irradianceMap).toBe(true)
     for (const { from, color } of SIDES) {
       const middle = lookFrom(from)[2]
       color.forEach((channel, i) => {
@@ -79,7 +79,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(lookFrom(SIDES[3].from)[2].slice(0, 3)).toEqual([0, 0, 255])
   })
 
-  test('white paint is neither black nor clipped in the light of the default preset', async () => {
+  test('white paint is neither black nor clipped in the default light, nor while that is on its way', async () => {
     const { manager, lookFrom } = sphere(kind)
     const preset = LightPresets[DefaultLightPreset]
     const files = environmentFiles(preset)
@@ -88,11 +88,18 @@ describe.each(CONTEXTS)('%s', (kind) => {
     manager.setEnvExposure(-preset.E_bias)
     manager.setTonemapExposureBias(preset.E_bias)
     manager.setTonemapMethod(preset.tonemap)
-    await expect.poll(() => renderer.lighting.irradiance && renderer.lighting.environment).toBeTruthy()
-
-    const seen = lookFrom(new Vector3(3, 3, 3)).flatMap((pixel) => pixel.slice(0, 3))
-    expect(Math.min(...seen)).toBeGreaterThan(120)
-    expect(Math.max(...seen)).toBeLessThan(255)
-    expect(Math.max(...seen)).toBeGreaterThan(220)
+    const expectWhite = () => {
+      const seen = lookFrom(new Vector3(3, 3, 3)).flatMap((pixel) => pixel.slice(0, 3))
+      expect(Math.min(...seen)).toBeGreaterThan(120)
+      expect(Math.max(...seen)).toBeLessThan(255)
+      expect(Math.max(...seen)).toBeGreaterThan(220)
+    }
+    expect(renderer.lighting.irradiance).not.toBe(manager.irradianceMap)
+    expectWhite()
+    const { lighting } = renderer
+    await expect
+      .poll(() => lighting.irradiance === manager.irradianceMap && lighting.environment)
+      .toBeTruthy()
+    expectWhite()
   })
 })

@@ -22,7 +22,7 @@ export const BackgroundPresets = {
 } satisfies Record<string, BackgroundGradient>
 
 export interface LightPreset {
-  /** Saved views and model files name a preset by this text; the locales translate it. */
+  /** Saved views and model files name a preset by this text. */
   name: string
   /** Stem of the names of its two environment files. Without them the background's colours light the model. */
   path: string | null
