@@ -3,6 +3,7 @@ import { basename } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { setTimeout } from 'node:timers/promises'
 import { answer, isApiPath } from './api/answer'
+import { packer } from './packed'
 import type { SmsService } from './sms'
 import { appFile, fileBelow, modelFile, SITE_FILES, sendFile } from './staticFiles'
 import type { Store } from './store'
@@ -34,6 +35,9 @@ const SMS = '/sms/'
 const CONTROL = '/control/'
 const STATIC = '/static/'
 
+/** Characters of an answer. A shorter one takes a single packet anyway. */
+const WORTH_PACKING = 1000
+
 /** Pages of a phone app come from an address of their own. */
 const FOR_EVERY_PAGE = {
   'access-control-allow-origin': '*',
@@ -57,7 +61,7 @@ export async function respond(
   for (const [name, value] of Object.entries(FOR_EVERY_PAGE)) response.setHeader(name, value)
   if (request.method === 'OPTIONS') return send(response, { status: 204, body: '' })
   if (!isApiPath(path) && !path.startsWith(SMS) && !UPLOAD_PATHS.has(path)) {
-    return sendFileAt(path, request, response, servers.store)
+    return sendFileAt(path, response, servers.store)
   }
   const call: Call = {
     path,
@@ -119,25 +123,26 @@ async function controlled(control: TestControl, name: string, request: IncomingM
   }
 }
 
-function sendFileAt(
-  path: string,
-  request: IncomingMessage,
-  response: ServerResponse,
-  { files }: Store,
-): void {
+function sendFileAt(path: string, response: ServerResponse, { files }: Store): void {
   if (path === '/') return void response.writeHead(302, { location: '/slip.html' }).end()
-  const file = path.startsWith(STATIC)
-    ? (fileBelow(files, path.slice(STATIC.length)) ?? fileBelow(SITE_FILES, path.slice(STATIC.length)))
-    : (modelFile(path.slice(1)) ?? appFile(path))
-  if (file) sendFile(request, response, file)
+  const stored = path.startsWith(STATIC) ? path.slice(STATIC.length) : undefined
+  const uploaded = stored && fileBelow(files, stored)
+  const file =
+    uploaded || (stored ? fileBelow(SITE_FILES, stored) : (modelFile(path.slice(1)) ?? appFile(path)))
+  // Uploads and the build's assets get a new name with every new content.
+  if (file) sendFile(response, file, file === uploaded || path.startsWith('/assets/'))
   else send(response, { status: 404, body: `没有此文件：${path}` })
 }
 
 function send(response: ServerResponse, { status, body }: Reply): void {
   const isText = typeof body === 'string'
+  const text = isText ? body : JSON.stringify(body)
+  const way = text.length > WORTH_PACKING ? packer(response) : undefined
   response.writeHead(status, {
     'content-type': isText ? 'text/plain; charset=utf-8' : 'application/json',
     'cache-control': 'no-store',
   })
-  response.end(isText ? body : JSON.stringify(body))
+  way?.pipe(response)
+  const sink = way ?? response
+  sink.end(text)
 }

@@ -25,6 +25,12 @@ export interface Outside {
 /** Chinese texts travel in the address, nine bytes for each character. */
 const LONGEST_HEADERS = 2 ** 18
 
+/**
+ * Milliseconds that a connection waits for the next request. On a slow network a new one takes most of the second
+ * that the app gives an answer, and a form takes its time to be filled in.
+ */
+const KEEP_ALIVE = 120_000
+
 /** Serves the built app and the stand-ins for the servers that other people run, all on one port. */
 export async function startOutside(options: OutsideOptions): Promise<Outside> {
   const { port, fresh, dataFolder = 'data/server', forTests = false } = options
@@ -33,13 +39,16 @@ export async function startOutside(options: OutsideOptions): Promise<Outside> {
   const sms = new SmsService()
   const control = forTests ? new TestControl(store, sms) : undefined
 
-  const server = createServer({ maxHeaderSize: LONGEST_HEADERS }, (request, response) => {
-    respond(request, response, { store, sms, control }).catch((error) => {
-      console.error(`${request.url?.split('?')[0]} failed:`, error)
-      if (!response.headersSent) response.statusCode = 500
-      response.end()
-    })
-  })
+  const server = createServer(
+    { maxHeaderSize: LONGEST_HEADERS, keepAliveTimeout: KEEP_ALIVE },
+    (request, response) => {
+      respond(request, response, { store, sms, control }).catch((error) => {
+        console.error(`${request.url?.split('?')[0]} failed:`, error)
+        if (!response.headersSent) response.statusCode = 500
+        response.end()
+      })
+    },
+  )
   await new Promise<void>((resolve, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) => {
       const isTaken = error.code === 'EADDRINUSE'

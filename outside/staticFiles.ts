@@ -1,7 +1,8 @@
 import { createReadStream, type Stats, statSync } from 'node:fs'
-import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { ServerResponse } from 'node:http'
 import { extname, join, resolve, sep } from 'node:path'
-import { pipeline } from 'node:stream'
+import { PassThrough, pipeline } from 'node:stream'
+import { packer } from './packed'
 
 const TYPES = new Map([
   ['.html', 'text/html; charset=utf-8'],
@@ -19,6 +20,9 @@ const TYPES = new Map([
   ['.pdf', 'application/pdf'],
   ['.docx', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
 ])
+
+/** Files that their own format doesn't pack: text, and the viewer's geometry and light. */
+const LOOSE = new Set(['.html', '.js', '.css', '.json', '.svg', '.pf', '.dds'])
 
 const APP = 'dist/app'
 const MODELS = 'data/models'
@@ -38,22 +42,24 @@ export function fileBelow(folder: string, path: string): string | undefined {
   return file.startsWith(root + sep) && statOf(file)?.isFile() ? file : undefined
 }
 
-export function sendFile(request: IncomingMessage, response: ServerResponse, file: string): void {
-  const stats = statOf(file)
+/** A file that `neverChanges` is asked for once; of any other the browser asks whether its copy still holds. */
+export function sendFile(response: ServerResponse, file: string, neverChanges: boolean): void {
+  const { size, mtimeMs } = statSync(file)
+  const version = `W/"${size}-${mtimeMs}"`
+  response.setHeader('etag', version)
+  response.setHeader('cache-control', neverChanges ? 'public, max-age=31536000, immutable' : 'no-cache')
+  if (response.req.headers['if-none-match'] === version) return void response.writeHead(304).end()
+
   // The browser inflates such files on their way; whoever asked for them sees what is inside.
-  const compressed = file.endsWith('.gz')
-  const name = compressed ? file.slice(0, -'.gz'.length) : file
-  response.writeHead(200, {
-    'content-type': TYPES.get(extname(name).toLowerCase()) ?? 'application/octet-stream',
-    ...(compressed && { 'content-encoding': 'gzip' }),
-    'content-length': stats?.size,
-    // The build names what lies in this folder after its content.
-    'cache-control': file.startsWith(resolve(APP, 'assets'))
-      ? 'public, max-age=31536000, immutable'
-      : 'no-cache',
-  })
-  if (request.method === 'HEAD') response.end()
-  else pipeline(createReadStream(file), response, () => {})
+  const isGzip = file.endsWith('.gz')
+  const ending = extname(isGzip ? file.slice(0, -'.gz'.length) : file).toLowerCase()
+  response.setHeader('content-type', TYPES.get(ending) ?? 'application/octet-stream')
+  if (isGzip) response.setHeader('content-encoding', 'gzip')
+  const isLoose = LOOSE.has(ending) && !isGzip
+  if (!isLoose) response.setHeader('content-length', size)
+  const way = isLoose ? packer(response) : new PassThrough()
+  if (response.req.method === 'HEAD') response.end()
+  else pipeline(createReadStream(file), way, response, () => {})
 }
 
 function statOf(file: string): Stats | undefined {
