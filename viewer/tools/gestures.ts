@@ -38,6 +38,9 @@ const TWO_FINGER = ['pan', 'pinch', 'rotate']
 const TAPS = 'singletap singletap2 doubletap doubletap2'
 const DOUBLE_TAP_INTERVAL = 300
 const PRESS_TIME = 500
+/** Two fingers pinch when their spread has changed by this share, and twist when they have turned by these degrees. */
+const PINCH = 0.05
+const TWIST = 7
 
 /** The library's notes on the present touch, from the first finger down to the last one up. */
 interface Session {
@@ -62,8 +65,8 @@ export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) =
       [Hammer.Press, { event: 'press', time: PRESS_TIME }],
       [Hammer.Pan, { event: 'drag3', pointers: 3, threshold: 15 }],
       [Hammer.Pan, { event: 'pan', pointers: 2, threshold: 20 }],
-      [Hammer.Pinch, { event: 'pinch', threshold: 0.05 }],
-      [Hammer.Rotate, { event: 'rotate', threshold: 7 }],
+      [Hammer.Pinch, { event: 'pinch', threshold: PINCH }],
+      [Hammer.Rotate, { event: 'rotate', threshold: TWIST }],
     ],
   }) as Manager
   // The library binds both ways, and the double tap would wait for a single one to fail.
@@ -145,8 +148,14 @@ function tap(event: string, pointers: number, slip: number, more: RecognizerOpti
     threshold: slip + 0.01,
     posThreshold: (more.posThreshold ?? 0) + 0.01,
     // The finger left over from a tap of two is no tap of one.
-    enable: (_tap, input?: HammerInput) => !input || input.maxPointers === pointers,
+    enable: (_tap, input?: HammerInput) =>
+      !input || (input.maxPointers === pointers && !isPinchOrTwist(input)),
   }
+}
+
+/** Pinches and twists about a still middle are no taps, also where nobody listens for them. */
+function isPinchOrTwist({ scale, rotation }: HammerInput): boolean {
+  return Math.abs(scale - 1) > PINCH || Math.abs(rotation) > TWIST
 }
 
 /**
