@@ -24,7 +24,7 @@ export class Interaction {
   mode: Mode = 'orbit'
   private active = false
   private modeLocked = false
-  /** A pan or a pinch knows how deep lies what it moves. */
+  /** Knows what the pointer moves, or what the view turns about. */
   private hasHold = false
 
   constructor(
@@ -43,11 +43,8 @@ export class Interaction {
     this.now.trigger = trigger
     this.active = true
     if (isHeld(trigger) && !this.modeLocked) this.enter(this.chooseMode())
+    else this.startEngine()
     this.showPivot()
-    const { x, y } = this.motion.startPixel
-    const gyrel = this.tool.utilities?.gyrel
-    gyrel?.sync(this.camera)
-    gyrel?.startInteraction(x, y)
   }
 
   /** Its last movement still counts; then `closeEnded` closes it. */
@@ -93,24 +90,31 @@ export class Interaction {
 
   private enter(mode: Mode): void {
     this.mode = mode
-    const { utilities } = this.tool
-    if (!isHeld(this.now.trigger) || !utilities) return
     this.hasHold = false
-    if (mode === 'orbit' || mode === 'dolly') {
-      // What lies behind the camera is nothing to turn about or to move to.
-      utilities.setTemporaryPivot(this.moves.isPivotBehind() ? this.camera.target : null)
-    }
+    this.takeHold()
   }
 
-  /** Once for a pan or a pinch, and again when the view has gone somewhere by itself. */
+  /** Once for each press or touch, and again when the view has gone somewhere by itself. */
   private takeHold(): void {
     const { utilities } = this.tool
-    if (!utilities || !isHeld(this.now.trigger) || (this.mode !== 'pan' && this.mode !== 'dollypan')) return
-    if (this.navigation.getTransitionActive()) this.hasHold = false
-    else if (!this.hasHold) {
-      this.moves.takeHold(this.motion.start, utilities)
-      this.hasHold = true
+    if (!utilities || !isHeld(this.now.trigger)) return
+    const isCarried = this.navigation.getTransitionActive()
+    if (!isCarried && !this.hasHold) {
+      if (this.mode === 'pan' || this.mode === 'dollypan') this.moves.takeHold(this.motion.start, utilities)
+      // What lies behind the camera is nothing to turn about or to move to.
+      else if (this.mode !== 'freeorbit') {
+        utilities.setTemporaryPivot(this.moves.isPivotBehind() ? this.camera.target : null)
+      }
+      this.startEngine()
     }
+    this.hasHold = !isCarried
+  }
+
+  private startEngine(): void {
+    const { x, y } = this.motion.startPixel
+    const gyrel = this.tool.utilities?.gyrel
+    gyrel?.sync(this.camera)
+    gyrel?.startInteraction(x, y)
   }
 
   private lockMode(state: boolean): void {

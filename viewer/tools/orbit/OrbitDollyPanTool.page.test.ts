@@ -366,6 +366,23 @@ describe('while the view goes somewhere by itself', () => {
     frames()
     expectDrawnAt(point, [210, 400])
   })
+
+  test('a drag that begins on its way leaves it the new pivot', () => {
+    const { camera, navigation, gyrel } = viewer
+    const { pivot } = gyrel.homeVector
+    navigation.setPivotPoint(camera.position.clone().multiplyScalar(2))
+    frames()
+    goHome(() => mouse('handleButtonDown', [100, 300]))
+    const distance = camera.position.distanceTo(pivot)
+    const eye = camera.position.clone()
+    mouse('handleMouseMove', [180, 300])
+    frames()
+    expect(camera.position.distanceTo(eye)).toBeGreaterThan(1)
+    mouse('handleButtonUp', [180, 300])
+    frames()
+    expect(navigation.getPivotPoint()).toEqual(pivot)
+    expect(camera.position.distanceTo(pivot)).toBeCloseTo(distance, 9)
+  })
 })
 
 test('whatever the user does, both cameras agree after each frame', () => {
