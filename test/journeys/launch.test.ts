@@ -111,12 +111,14 @@ test.each([
   ['view/register', STEP, STEP],
   ['view/amendPas', STEP, STEP],
 ])('%s: the arrow leads to %s, the back key to %s', async (page, arrow, key) => {
+  const { projectNo } = await servers.addProject({ projectName: '返回测试', members: [{ name: '王丽' }] })
   const phone = await openPhone()
   await phone.goto(STEP)
-  await phone.evaluate(() => {
+  await phone.evaluate((item) => {
     localStorage.setItem('myData', '{}')
-    localStorage.setItem('item', '{}')
-  })
+    localStorage.setItem('item', item)
+    localStorage.setItem('myMessage', '{}')
+  }, JSON.stringify({ projectNo }))
   const leave = async (how: () => Promise<void>) => {
     await phone.goto(`/${page}.html`)
     await phone.getByLabel('返回').waitFor()
