@@ -35,6 +35,10 @@ export default defineConfig({
     target: 'es2022',
     // The viewer, which only the model page fetches.
     chunkSizeWarningLimit: 800,
-    rolldownOptions: { input: pages },
+    rolldownOptions: {
+      input: pages,
+      // One file for what many pages use. On a slow network each request costs more than what is in it.
+      output: { codeSplitting: { groups: [{ name: 'shared', minShareCount: 4 }] } },
+    },
   },
 })

@@ -1,9 +1,8 @@
 import { readdirSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { gzipSync } from 'node:zlib'
 import vue from '@vitejs/plugin-vue'
-import { type BrowserContext, chromium, type Response } from 'playwright'
+import { type BrowserContext, chromium, type Page } from 'playwright'
 import { build } from 'vite'
 import { afterAll, beforeAll, inject, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../tools/chromium.mjs'
@@ -44,29 +43,40 @@ afterAll(async () => {
 })
 
 test.each(pages)('%s', async (page) => {
-  const { time, bytes } = await measure(`/${page}`)
-  figure(`${page}: compressed kB`, bytes / 1024, 90)
+  const { time, files, bytes, again } = await measure(`/${page}`)
+  figure(`${page}: packed kB`, bytes / 1024, 90)
+  figure(`${page}: files`, files, 16)
+  figure(`${page}: kB of a later visit`, again / 1024, 1)
   figure(`${page}: time until mounted, relative to an empty page`, time / emptyPage)
 })
 
-/** Milliseconds from navigation to the mounted page, its files already known to the browser, and their bytes. */
-async function measure(path: string): Promise<{ time: number; bytes: number }> {
+/** Milliseconds from navigation to the mounted page, its files already known to the browser, and their weight. */
+async function measure(path: string): Promise<{ time: number; files: number; bytes: number; again: number }> {
   const page = await phone.newPage()
-  const files = new Map<string, Response>()
-  page.on('response', (response) => {
-    const { pathname } = new URL(response.url())
-    if (/\.(html|js|css)$/.test(pathname)) files.set(pathname, response)
-  })
   await page.goto(path, { waitUntil: 'networkidle' })
-  const sizes = await Promise.all([...files.values()].map(async (file) => gzipSync(await file.body()).length))
+  const { files, bytes } = await weigh(page)
 
   const times: number[] = []
   for (let run = 0; run < RUNS; run++) {
     await page.goto(path)
     times.push(await page.evaluate(() => performance.getEntriesByName('mounted')[0].startTime))
   }
+  const { sent } = await weigh(page)
   await page.close()
-  return { time: times.sort((a, b) => a - b)[RUNS >> 1], bytes: sizes.reduce((sum, size) => sum + size, 0) }
+  return { time: times.sort((a, b) => a - b)[RUNS >> 1], files, bytes, again: sent }
+}
+
+/** What the page is made of, without photos, records and the viewer that one page fetches ahead. */
+function weigh(page: Page): Promise<{ files: number; bytes: number; sent: number }> {
+  return page.evaluate(() => {
+    const all = ['navigation', 'resource'].flatMap((type) => performance.getEntriesByType(type))
+    const files = (all as PerformanceResourceTiming[]).filter(({ name }) =>
+      /^(?!.*\/viewer-).*\.(html|js|css)$/.test(name),
+    )
+    const sum = (field: 'encodedBodySize' | 'transferSize') =>
+      files.reduce((total, file) => total + file[field], 0)
+    return { files: files.length, bytes: sum('encodedBodySize'), sent: sum('transferSize') }
+  })
 }
 
 /** Serves a page that starts like all others and shows nothing. */
