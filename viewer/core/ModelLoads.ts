@@ -51,7 +51,7 @@ export class ModelLoads {
     this.loaders.add(loader)
     return loader.loadFile(
       url,
-      options ?? {},
+      { ...options },
       (model) => {
         if (!this.loaders.has(loader)) return
         this.show(model as RenderModel)
