@@ -107,7 +107,7 @@ function ratio(turns: number): number {
 
 /** Calls of one function of the context while something is done. */
 function count(
-  name: 'drawElements' | 'drawElementsInstanced' | 'useProgram' | 'linkProgram',
+  name: 'drawElements' | 'drawElementsInstanced' | 'uniform3fv' | 'useProgram' | 'linkProgram',
   work: () => void,
 ): number {
   const original = gl[name] as (...values: unknown[]) => void
@@ -164,6 +164,12 @@ test('calls of a frame with occlusion and ids', () => {
   draw()
   figure('draw calls for each fragment', count('drawElementsInstanced', draw) / FRAGMENTS, 1)
   figure('draw calls beside those of the fragments', count('drawElements', draw), 15)
+  // They differ in their colour alone.
+  figure(
+    'vectors sent for each material of a batch',
+    count('uniform3fv', draw) / (MATERIALS * batches.length),
+    1.1,
+  )
   // Each batch begins with the program with which the one before it did not end.
   figure(
     'program switches for each change along the batches',

@@ -8,6 +8,8 @@ export interface ActiveUniform {
   location: WebGLUniformLocation
   /** Texture unit of a sampler, else -1. */
   unit: number
+  /** What was sent last. */
+  held?: unknown
 }
 
 interface Writable {
@@ -34,17 +36,22 @@ export function activeUniforms(gl: WebGL2RenderingContext, program: WebGLProgram
   return uniforms
 }
 
-/** Sends a number, a vector, a colour, a matrix, a list of these, or plain numbers. */
+/**
+ * Sends a number, a vector, a colour, a matrix, a list of these, or plain numbers. What the program holds already stays
+ * there: most materials that follow each other differ in one colour.
+ */
 export function sendUniform(gl: WebGL2RenderingContext, uniform: ActiveUniform, value: unknown): void {
   const { type, location } = uniform
   if (value === null || value === undefined) return
   if (typeof value !== 'object') {
+    if (value === uniform.held) return
+    uniform.held = value
     if (type === gl.FLOAT) gl.uniform1f(location, value as number)
     else gl.uniform1i(location, value as number)
     return
   }
   const numbers = numbersOf(value, sizeOf(gl, type))
-  if (numbers.length === 0) return
+  if (numbers.length === 0 || isHeld(uniform, numbers)) return
   if (type === gl.FLOAT) gl.uniform1fv(location, numbers)
   else if (type === gl.FLOAT_VEC2) gl.uniform2fv(location, numbers)
   else if (type === gl.FLOAT_VEC3) gl.uniform3fv(location, numbers)
@@ -52,6 +59,20 @@ export function sendUniform(gl: WebGL2RenderingContext, uniform: ActiveUniform, 
   else if (type === gl.FLOAT_MAT3) gl.uniformMatrix3fv(location, false, numbers)
   else if (type === gl.FLOAT_MAT4) gl.uniformMatrix4fv(location, false, numbers)
   else throw new Error(`The uniform ${uniform.name} has a type that is never sent.`)
+}
+
+/** Remembers the numbers, and answers whether they are the same as before. */
+function isHeld(uniform: ActiveUniform, numbers: Float32List): boolean {
+  const { length } = numbers
+  let held = uniform.held as Float32Array | undefined
+  let isSame = held?.length === length
+  if (!held || !isSame) uniform.held = held = new Float32Array(length)
+  for (let i = 0; i < length; i++) {
+    if (held[i] === numbers[i]) continue
+    held[i] = numbers[i]
+    isSame = false
+  }
+  return isSame
 }
 
 function numbersOf(value: object, size: number): Float32List {
