@@ -15,16 +15,7 @@ const pages = readdirSync('www', { recursive: true, encoding: 'utf8' })
 
 export default defineConfig({
   root: 'www',
-  plugins: [
-    vue(),
-    workerScript(),
-    viewerRoot(),
-    asTheyAre('manifest.json', 'icon.png'),
-    viewerAhead({
-      '/Model/index.html': 'modulepreload',
-      '/view/tab-webview-subpage-modellist.html': 'prefetch',
-    }),
-  ],
+  plugins: [vue(), workerScript(), viewerRoot(), viewerAhead(), asTheyAre('manifest.json', 'icon.png')],
   css: {
     // Styles are written in px for a phone 375 px wide, where the root font size is 11.71875 px.
     postcss: { plugins: [pxToRem({ rootValue: 11.71875, propList: ['*'], minPixelValue: 2 })] },

@@ -1,19 +1,36 @@
-import type { Plugin } from 'vite'
+import type { HtmlTagDescriptor, Plugin } from 'vite'
 
-/** Names the viewer's script in the heads of pages, so that it comes before their own scripts ask for it. */
-export function viewerAhead(rels: Record<string, 'modulepreload' | 'prefetch'>): Plugin {
+const MODEL_PAGE = '/Model/index.html'
+const MODEL_LIST = '/view/tab-webview-subpage-modellist.html'
+const VIEWER = '/viewer/index.ts'
+
+/**
+ * Lets the browser fetch the viewer before a script asks for it: the model page at once, and the list that leads there
+ * when it has nothing else to do.
+ */
+export function viewerAhead(): Plugin {
   return {
     name: 'viewer-ahead',
     transformIndexHtml: {
       order: 'post',
       handler(_, { path, bundle = {} }) {
-        const viewer = Object.values(bundle).find(
-          (file) => file.type === 'chunk' && file.facadeModuleId?.endsWith('/viewer/index.ts'),
+        const filesOf = (module: string) => {
+          const chunk = Object.values(bundle).find(
+            (file) => file.type === 'chunk' && file.facadeModuleId?.endsWith(module),
+          )
+          return chunk?.type === 'chunk' ? [chunk.fileName, ...(chunk.viteMetadata?.importedCss ?? [])] : []
+        }
+        if (path === MODEL_LIST)
+          return [MODEL_PAGE, VIEWER].flatMap(filesOf).map((file) => link('prefetch', file))
+        if (path !== MODEL_PAGE) return
+        return filesOf(VIEWER).map((file) =>
+          link(file.endsWith('.css') ? 'stylesheet' : 'modulepreload', file),
         )
-        if (!viewer || !(path in rels)) return
-        const attrs = { rel: rels[path], as: 'script', href: `/${viewer.fileName}`, crossorigin: true }
-        return [{ tag: 'link', attrs, injectTo: 'head' }]
       },
     },
   }
+}
+
+function link(rel: string, file: string): HtmlTagDescriptor {
+  return { tag: 'link', attrs: { rel, crossorigin: true, href: `/${file}` }, injectTo: 'head' }
 }
