@@ -85,6 +85,7 @@ export class RenderContext {
     settings.sao = useSAO
     settings.antialias = useFXAA
     if (useSAO) settings.toonShaded = false
+    this.drawer.toggleTwoSided(settings.haveTwoSided)
     this.setSize(settings.logicalWidth ?? 0, settings.logicalHeight ?? 0)
   }
 
@@ -140,8 +141,8 @@ export class RenderContext {
 
   /** Whether normals and depths are drawn of backs too. */
   toggleTwoSided(isTwoSided: boolean): void {
-    if (this.settings.haveTwoSided !== isTwoSided) this.drawer.toggleTwoSided(isTwoSided)
     this.settings.haveTwoSided = isTwoSided
+    this.drawer.toggleTwoSided(isTwoSided)
   }
 
   /** Metres in one unit of the model. */

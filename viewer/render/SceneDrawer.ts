@@ -40,6 +40,7 @@ export class SceneDrawer {
 
   toggleTwoSided(isTwoSided: boolean): void {
     const side = isTwoSided ? DoubleSide : FrontSide
+    if (side === this.depthMaterial.side) return
     for (const material of [this.depthMaterial, this.depthMaterial._noCutplanesMaterial]) {
       material.side = side
       material.needsUpdate = true
