@@ -67,7 +67,7 @@ export class Device {
   readonly maxAnisotropy: number
   readonly precision: { vertex: Precision; fragment: Precision }
   readonly halfFloat: number
-  /** View depths in a float target, which are negative: the smallest, and how far two may be off, relative to them. */
+  /** Of view depths in a float target: the smallest that fits, as they are negative, and their relative error. */
   readonly depths: { lowest: number; error: number }
   /** Nothing on it is left to be deleted. */
   isLost = false
