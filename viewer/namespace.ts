@@ -64,16 +64,26 @@ import {
 } from './scene/flags'
 import { GeometryList } from './scene/GeometryList'
 import { InstanceTree } from './scene/InstanceTree'
+import type { JovBufferGeometry } from './scene/JovBufferGeometry'
 import { MultiModelSelector } from './scene/MultiModelSelector'
 import { MultiModelVisibilityManager } from './scene/MultiModelVisibilityManager'
+import { meshToGeometry } from './scene/meshToGeometry'
 import { Selector } from './scene/Selector'
 import { VisibilityManager } from './scene/VisibilityManager'
 import { isAndroidDevice, isIOSDevice, isMobileDevice, isTouchDevice } from './shared/device'
+import type { MeshData } from './shared/meshData'
 import { ViewingService } from './shared/ViewingService'
 
 /** The tree of names, and the globals, that classic host pages use. */
 
 type Namespace = Record<string, unknown>
+
+/** A mesh as a worker posts it, which becomes a geometry in its place. */
+interface MeshRecord {
+  mesh: MeshData | null
+  is2d?: boolean
+  geometry?: JovBufferGeometry
+}
 
 /** The innermost object of a dotted path below the global one; missing levels are made. */
 function KelvoranNamespace(dottedPath: string): Namespace {
@@ -193,6 +203,12 @@ Object.assign(Private, {
   urlIsApiViewingOrDev,
 
   // scene and loading
+  BufferGeometryUtils: {
+    meshToGeometry(record: MeshRecord): void {
+      if (record.mesh) record.geometry = meshToGeometry(record.mesh, record.is2d)
+      record.mesh = null
+    },
+  },
   CONTAINS,
   FragmentList,
   FragmentPointer,
