@@ -6,6 +6,7 @@ import { type BrowserContext, chromium, type Page } from 'playwright'
 import { build } from 'vite'
 import { afterAll, beforeAll, inject, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../tools/chromium.mjs'
+import type { Viewer3D } from '../viewer/core/Viewer3D'
 import { figure } from './figure'
 
 const RUNS = 9
@@ -48,6 +49,24 @@ test.each(pages)('%s', async (page) => {
   figure(`${page}: files`, files, 16)
   figure(`${page}: kB of a later visit`, again / 1024, 1)
   figure(`${page}: time until mounted, relative to an empty page`, time / emptyPage)
+})
+
+test('the model page', async () => {
+  const page = await phone.newPage()
+  const asked: string[] = []
+  phone.on('request', (request) => {
+    // Workers start from a copy in memory.
+    if (!request.url().startsWith('blob:')) asked.push(request.url())
+  })
+  await page.goto('/Model/index.html?modelid=1&modelname=x&modelpath=models/house.vkt')
+  await page.waitForFunction(() => {
+    const canvas = document.querySelector('canvas') as (HTMLCanvasElement & { viewer?: Viewer3D }) | null
+    return canvas?.viewer?.model?.isLoadDone()
+  })
+  await page.waitForLoadState('networkidle')
+  figure('a house: requests', asked.length, 30)
+  figure('a house: requests for what is there already', asked.length - new Set(asked).size, 0)
+  await page.close()
 })
 
 /** Milliseconds from navigation to the mounted page, its files already known to the browser, and their weight. */
