@@ -1,3 +1,5 @@
+import { decodeText } from '../shared/decodeText'
+
 /**
  * A query parameter of an address, "" when it is absent. The first of several wins; one in the fragment counts
  * too.
@@ -5,12 +7,7 @@
 export function getParameterByNameFromPath(name: string, url: string): string {
   const plainName = name.replace(/\W/g, '\\$&')
   const found = new RegExp(`[?&]${plainName}=([^&#]*)`).exec(url)
-  const value = (found?.[1] ?? '').replaceAll('+', ' ')
-  try {
-    return decodeURIComponent(value)
-  } catch {
-    return value
-  }
+  return decodeText((found?.[1] ?? '').replaceAll('+', ' '))
 }
 
 /** The same for the page's own address. */

@@ -1,6 +1,7 @@
 import { FileLoader, type LoadErrorCallback } from '../foundation/FileLoader'
 import { stderr } from '../foundation/stderr'
 import { basePath } from '../shared/basePath'
+import { decodeText } from '../shared/decodeText'
 import type { Manifest } from '../shared/modelPackage'
 import type { LoaderHost } from './LoaderHost'
 import type { LoadOptions, LoadSuccess } from './LoadOptions'
@@ -34,7 +35,7 @@ export class VktLoader extends FileLoader {
     this.dtor()
     const shown = this.viewer.model
     if (shown && !options.globalOffset) options.globalOffset = shown.getData().globalOffset
-    const address = path.includes('urn:') ? decode(path) : path
+    const address = path.includes('urn:') ? decodeText(path) : path
     this.vktUrn = urnOf(address)
     this.load = new PackageLoad(this.viewer, {
       path: address,
@@ -54,14 +55,6 @@ export class VktLoader extends FileLoader {
   override dtor(): void {
     this.load?.release()
     this.load = undefined
-  }
-}
-
-function decode(path: string): string {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return path
   }
 }
 

@@ -1,6 +1,7 @@
 import { deployment } from '../foundation/deployment'
 import { runtime } from '../foundation/runtime'
 import type { PackageData } from '../scene/PackageData'
+import { decodeText } from '../shared/decodeText'
 import { mayCarryCredentials } from '../shared/origins'
 import { ViewingService } from '../shared/ViewingService'
 
@@ -41,18 +42,10 @@ export function trustedServers(modelUrl: string): string[] {
 
 /** The address of a resource that is named by a "urn:". */
 function withoutNames(path: string): string {
-  const stored = ViewingService.getDirectVLTUrl({ vlt_url: runtime.VLT_URL }, decoded(path))
+  const stored = ViewingService.getDirectVLTUrl({ vlt_url: runtime.VLT_URL }, decodeText(path))
   if (stored) return stored
   const at = path.indexOf('urn:')
   if (at < 0) return path
   const service = at > 0 ? path.slice(0, at) : `${runtime.VIEWING_URL}/items/`
   return service + encodeURIComponent(path.slice(at))
-}
-
-function decoded(path: string): string {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return path
-  }
 }

@@ -1,4 +1,5 @@
 import { ungzip } from 'pako'
+import { decodeText } from './decodeText'
 import { ErrorCodes } from './errorCodes'
 import { describeThrown, LoadFailure } from './LoadFailure'
 import { mayCarryCredentials } from './origins'
@@ -48,7 +49,7 @@ export const ViewingService = {
     const at = path.indexOf(VLT_PREFIX)
     if (at < 0) return undefined
     const [bucket, ...name] = path.slice(at + VLT_PREFIX.length).split('/')
-    const object = encodeURIComponent(decode(simplifyPath(name.join('/'))))
+    const object = encodeURIComponent(decodeText(simplifyPath(name.join('/'))))
     return `${vlt_url}/buckets/${bucket}/objects/${object}`
   },
 
@@ -95,21 +96,13 @@ export const ViewingService = {
 }
 
 /** Takes "." and ".." out of a path. */
-export function simplifyPath(path: string): string {
+function simplifyPath(path: string): string {
   const kept: string[] = []
   for (const element of path.split('/')) {
     if (element === '..' && kept.length > 0) kept.pop()
     else if (element !== '.') kept.push(element)
   }
   return kept.length > 0 ? kept.join('/') : '/'
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 function withQuery(address: string, query = ''): string {
