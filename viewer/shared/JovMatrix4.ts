@@ -48,23 +48,12 @@ export class JovMatrix4 {
   }
 
   makeRotationFromQuaternion({ x, y, z, w }: QuaternionRecord): this {
+    // biome-ignore format: a matrix reads best in rows
     return this.set(
-      1 - 2 * (y * y + z * z),
-      2 * (x * y - w * z),
-      2 * (x * z + w * y),
-      0,
-      2 * (x * y + w * z),
-      1 - 2 * (x * x + z * z),
-      2 * (y * z - w * x),
-      0,
-      2 * (x * z - w * y),
-      2 * (y * z + w * x),
-      1 - 2 * (x * x + y * y),
-      0,
-      0,
-      0,
-      0,
-      1,
+      1 - 2 * (y * y + z * z), 2 * (x * y - w * z), 2 * (x * z + w * y), 0,
+      2 * (x * y + w * z), 1 - 2 * (x * x + z * z), 2 * (y * z - w * x), 0,
+      2 * (x * z - w * y), 2 * (y * z + w * x), 1 - 2 * (x * x + y * y), 0,
+      0, 0, 0, 1,
     )
   }
 

@@ -1,15 +1,17 @@
-const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
-const FUNCTION_KEYS = 12
+// biome-ignore format: a table reads best in rows
+const LETTERS = {
+  a: 65, b: 66, c: 67, d: 68, e: 69, f: 70, g: 71, h: 72, i: 73,
+  j: 74, k: 75, l: 76, m: 77, n: 78, o: 79, p: 80, q: 81, r: 82,
+  s: 83, t: 84, u: 85, v: 86, w: 87, x: 88, y: 89, z: 90,
+}
 
-type Characters<Text extends string> = Text extends `${infer First}${infer Rest}`
-  ? First | Characters<Rest>
-  : never
-type Letter = Characters<typeof LETTERS>
-type FunctionKey = `F${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11 | 12}`
+// biome-ignore format: a table reads best in rows
+const FUNCTION_KEYS = {
+  F1: 112, F2: 113, F3: 114, F4: 115, F5: 116, F6: 117,
+  F7: 118, F8: 119, F9: 120, F10: 121, F11: 122, F12: 123,
+}
 
-/**
- * Key names to `keyCode` values. Names with MOZ are the codes that some browsers report for the same key.
- */
+/** Key names to `keyCode` values. Names with MOZ are the codes that some browsers report for the same key. */
 export const KeyCode = {
   BACKSPACE: 8,
   TAB: 9,
@@ -46,9 +48,6 @@ export const KeyCode = {
   RBRACKET: 221,
   SINGLEQUOTE: 222,
   COMMANDMOZ: 224,
-  ...(Object.fromEntries([...LETTERS].map((letter, i) => [letter, 65 + i])) as Record<Letter, number>),
-  ...(Object.fromEntries(Array.from({ length: FUNCTION_KEYS }, (_, i) => [`F${i + 1}`, 112 + i])) as Record<
-    FunctionKey,
-    number
-  >),
+  ...LETTERS,
+  ...FUNCTION_KEYS,
 }

@@ -16,23 +16,12 @@ export function pipe(length: number, radius: number, material: MaterialName): Pi
 }
 
 export function cableTray(length: number): Piece[] {
+  // biome-ignore format: x and y of a corner stand together
   const section = outline(
-    -0.15,
-    0.06,
-    -0.15,
-    0,
-    0.15,
-    0,
-    0.15,
-    0.06,
-    0.14,
-    0.06,
-    0.14,
-    0.01,
-    -0.14,
-    0.01,
-    -0.14,
-    0.06,
+    -0.15, 0.06,  -0.15, 0,
+    0.15, 0,  0.15, 0.06,
+    0.14, 0.06,  0.14, 0.01,
+    -0.14, 0.01,  -0.14, 0.06,
   )
   const cables = new Solid()
   for (const y of [-0.1, -0.05, 0.02, 0.07]) cables.rod(path(0, y, 0.03, length, y, 0.03), 0.018, 6)

@@ -20,14 +20,14 @@ export function flight({ width, rise, steps, going }: Flight, material: Material
   return [{ material, solid: new Solid().extrude('yz', outline, [0, width]) }]
 }
 
-/** Posts and bars along a line that may climb; the line gives the height of the floor or the steps. */
+/** Posts a metre apart and bars along a line that may climb; the line gives the height of the floor or the steps. */
 export function railing(
   from: readonly [number, number, number],
   to: readonly [number, number, number],
   height = 1,
 ): Piece[] {
   const distance = Math.hypot(to[0] - from[0], to[1] - from[1])
-  const posts = Math.max(1, Math.round(distance / 1))
+  const posts = Math.max(1, Math.round(distance))
   const at = (part: number, z: number): [number, number, number] => [
     from[0] + part * (to[0] - from[0]),
     from[1] + part * (to[1] - from[1]),

@@ -67,23 +67,12 @@ export function door(
   leaf: MaterialName = 'whiteWood',
 ): Piece[] {
   const lining = 0.05
+  // biome-ignore format: x and y of a corner stand together
   const frame = outline(
-    0,
-    0,
-    lining,
-    0,
-    lining,
-    height - lining,
-    width - lining,
-    height - lining,
-    width - lining,
-    0,
-    width,
-    0,
-    width,
-    height,
-    0,
-    height,
+    0, 0,  lining, 0,
+    lining, height - lining,  width - lining, height - lining,
+    width - lining, 0,  width, 0,
+    width, height,  0, height,
   )
   const middle = depth / 2
   const handle = new Solid()

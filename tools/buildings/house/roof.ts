@@ -45,23 +45,12 @@ function addSlope(storey: Storey, windows: number[], x: number, y: number, angle
     storey.add('rafter', rafter, x + along, y, angle, EAVES)
   }
 
+  // biome-ignore format: x and y of a corner stand together
   const trough = outline(
-    -0.13,
-    0.02,
-    0,
-    0.02,
-    0,
-    0.14,
-    -0.02,
-    0.14,
-    -0.02,
-    0.04,
-    -0.11,
-    0.04,
-    -0.11,
-    0.14,
-    -0.13,
-    0.14,
+    -0.13, 0.02,  0, 0.02,
+    0, 0.14,  -0.02, 0.14,
+    -0.02, 0.04,  -0.11, 0.04,
+    -0.11, 0.14,  -0.13, 0.14,
   )
   const gutter = new Solid().extrude('yz', trough, [0, SPAN])
   storey.add('gutter', [{ material: 'galvanised', solid: gutter }], x, y, angle, EAVES)

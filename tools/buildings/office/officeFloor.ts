@@ -36,7 +36,7 @@ export function addOfficeFloor(storey: Storey, level: number): void {
   furnish(storey, level)
 }
 
-export function addFloor(storey: Storey): void {
+function addFloor(storey: Storey): void {
   const whole = rectangle(-FLOOR_EDGE, -FLOOR_EDGE, LENGTH + 2 * FLOOR_EDGE, DEPTH + 2 * FLOOR_EDGE)
   storey.add('slab', [
     { material: 'concrete', solid: new Solid().extrude('xy', whole, [-SLAB - 0.05, -0.05], SHAFTS) },
