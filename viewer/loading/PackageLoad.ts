@@ -16,12 +16,12 @@ import { NodeArray } from '../shared/NodeArray'
 import type { LoadPackageRequest, MeshMessage, WorkerReply } from '../shared/protocol'
 import type { LoaderHost } from './LoaderHost'
 import type { LoadOptions, LoadSuccess } from './LoadOptions'
-import { repaintWhenGrown, takeMesh, traceUnused } from './meshIntake'
+import { repaintWhenGrown, takeMesh } from './meshIntake'
 import { handOverAssets } from './nativeHost'
 import { type PackError, PackPool } from './PackPool'
 import { PropDbLoader } from './PropDbLoader'
-import { toPackageData } from './packageData'
 import { pathToURL } from './pathToURL'
+import { toPackageData } from './toPackageData'
 import { createWorkerWithIntercept, initWorkerScript, type ViewerWorker } from './workerFactory'
 
 export interface LoadOrder {
@@ -231,7 +231,7 @@ export class PackageLoad {
     if (!mesh2frag || !mesh) return
     const fragIds = fragmentsOf(mesh2frag, packId, meshIndex)
     if (fragIds.length === 0) {
-      traceUnused(packId, meshIndex)
+      stderr(`Mesh ${packId}:${meshIndex} was not referenced by any fragments.`)
       return
     }
     takeMesh(mesh, fragIds, model, this.host, this.order.options.placementTransform)

@@ -1,12 +1,12 @@
-import { stderr } from '../foundation/stderr'
 import { Matrix4 } from '../foundation/three'
 import type { MeshInfo } from '../scene/FragmentList'
 import { meshToGeometry } from '../scene/meshToGeometry'
 import type { RenderModel } from '../scene/RenderModel'
 import type { MeshData } from '../shared/meshData'
 import type { LoaderHost } from './LoaderHost'
-import { FIRST_REPAINT } from './packageData'
 
+/** Polygons after which the picture is renewed for the first time. */
+export const FIRST_REPAINT = 10_000
 /** How much more it takes each time after that. */
 const REPAINT_GROWTH = 1.5
 
@@ -52,8 +52,4 @@ export function repaintWhenGrown(model: RenderModel, host: LoaderHost): void {
   data.numRepaints++
   data.nextRepaintPolys += FIRST_REPAINT * REPAINT_GROWTH ** data.numRepaints
   host.invalidate(false, true)
-}
-
-export function traceUnused(packId: number, meshIndex: number): void {
-  stderr(`Mesh ${packId}:${meshIndex} was not referenced by any fragments.`)
 }

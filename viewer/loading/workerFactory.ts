@@ -21,7 +21,7 @@ export function initWorkerScript(successCB?: () => void): void {
 }
 
 /** Starts the script from its file, or from memory when the page wants that or the file can't be used. */
-export function createWorker(): Worker {
+function createWorker(): Worker {
   if (buildFlags.ENABLE_INLINE_WORKER) return workerFromMemory()
   try {
     return new Worker(getResourceUrl(buildFlags.JOV_WORKER_URL))

@@ -3,9 +3,7 @@ import { Box3, Vector3 } from '../foundation/three'
 import type { PackageData } from '../scene/PackageData'
 import type { Package } from '../shared/modelPackage'
 import type { Vector3Record } from '../shared/vectors'
-
-/** Polygons after which the picture is renewed for the first time. */
-export const FIRST_REPAINT = 10_000
+import { FIRST_REPAINT } from './meshIntake'
 
 /** Turns the worker's package into the record of a model. What crosses a thread arrives as plain data. */
 export function toPackageData(vkt: Package, urn: string, basePath: string): PackageData {
