@@ -1,10 +1,8 @@
 import { cpSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Plugin } from 'vite'
+import { buildFlags } from '../../viewer/foundation/buildFlags.ts'
 import { buildWorkerScript } from './workerScript.ts'
-
-/** Where the viewer looks for its worker, below its resource root. */
-const WORKER_PATH = 'src/workers/MainWorker-web.js'
 
 /** Puts what the viewer fetches at run time beside what was built: its worker and `res/`. */
 export function viewerRoot(): Plugin {
@@ -16,7 +14,7 @@ export function viewerRoot(): Plugin {
       folder = join(config.root, config.build.outDir)
     },
     async closeBundle() {
-      const worker = join(folder, WORKER_PATH)
+      const worker = join(folder, buildFlags.JOV_WORKER_URL)
       mkdirSync(dirname(worker), { recursive: true })
       writeFileSync(worker, await buildWorkerScript())
       cpSync('res', join(folder, 'res'), { recursive: true })
