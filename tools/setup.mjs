@@ -1,6 +1,6 @@
 /**
- * Makes a fresh machine ready: packages, and with `--browser` also Chromium and a Chinese font.
- * Plain JavaScript without imports of ours, because it runs before anything is installed.
+ * Makes a fresh machine ready: packages, Chromium and a Chinese font. With `--browser` it fails when there is no
+ * Chromium in the end. Plain JavaScript without packages, because it runs before anything is installed.
  */
 import { execFileSync, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'

@@ -8,7 +8,10 @@ type Conversion = (definition: MaterialDefinition, asset: MaterialAsset) => Pack
 
 const SIMPLE = 'SimplePhong'
 
-/** By the kind of material. All but the simple one describe library materials. */
+/**
+ * By the kind of material. All but the simple one are library materials; for those that are missing here, the
+ * simple version in the package is drawn.
+ */
 const conversions = new Map<string, Conversion>([[SIMPLE, convertSimplePhong]])
 
 /** Makes materials and texture settings out of a package's descriptions. */

@@ -84,6 +84,8 @@ export interface AttributesRequest {
   cbId: number
 }
 
+// The worker refuses drawings: the messages about them are settled, their reader is not there.
+
 export interface StreamDrawingRequest extends FetchSettings {
   operation: 'STREAM_Q2D'
   objectIds?: number[]

@@ -1,13 +1,18 @@
 /** Reads large JSON arrays without making an object for every element. */
 
+const TAB = 9
 const LF = 10
 const CR = 13
+const SPACE = 32
 const QUOTE = 34
+const COMMA = 44
+const OPENING_BRACKET = 91
+const CLOSING_BRACKET = 93
 const BACKSLASH = 92
 const DIGIT_9 = 57
 const LETTER_E = 101
 const LOWER_CASE = 32
-/** Characters, with what follows the number. */
+/** Characters that a number takes at most in a plain block, with what follows it. */
 const LONG_NUMBER = 17
 
 const utf8 = new TextDecoder()
@@ -75,7 +80,7 @@ export class LineValues {
   }
 
   /**
-   * The values as they stand in the file, one a line, some thousands at a time; a line may still have its comma.
+   * The values as they stand in the file, one a line, a block at a time; a line may still have its comma.
    * One decoding a block costs a fraction of a call per value. In a plain block every value reads as it is written.
    */
   *blocks(): Generator<{ first: number; text: string; isPlain: boolean }> {
@@ -147,7 +152,15 @@ function twiceAsLong(numbers: Uint32Array): Uint32Array {
 }
 
 function isBetweenValues(byte: number): boolean {
-  return byte === 32 || byte === 44 || byte === 91 || byte === 93 || byte === 9 || byte === LF || byte === CR
+  return (
+    byte === SPACE ||
+    byte === TAB ||
+    byte === COMMA ||
+    byte === OPENING_BRACKET ||
+    byte === CLOSING_BRACKET ||
+    byte === LF ||
+    byte === CR
+  )
 }
 
 /** Character codes of one short text. */
@@ -192,5 +205,5 @@ export function parseValue(text: string): JsonValue {
 }
 
 function requireArray(bytes: Uint8Array): void {
-  if (bytes.indexOf(91) < 0) throw new Error('This property file holds no list')
+  if (bytes.indexOf(OPENING_BRACKET) < 0) throw new Error('This property file holds no list')
 }
