@@ -19,7 +19,7 @@ type Stage = 'dev' | 'stg' | 'prod'
 const STAGES: Record<string, Stage> = { Development: 'dev', Staging: 'stg', Production: 'prod' }
 
 /** Paths of the services. */
-export const APIS = {
+const APIS = {
   ACM: '/vlt-ext/v1/acmsessions',
   VLT: '/vlt/v1',
   VIEWING: '/viewingservice/v1',

@@ -21,21 +21,17 @@ export function fetchSettings(url: string, modelUrl = url): FetchSettings {
   }
 }
 
-/**
- * Fetches for the page itself: documents, thumbnails, textures. `modelUrl` is the address that the host page
- * gave, whose server may get headers and cookies.
- */
+/** Fetches for the page itself: documents, thumbnails, textures. The options may trust more servers. */
 export function fetchFromPage(
   api: ViewingApi,
   path: string,
-  modelUrl = '',
   options: ViewingOptions = {},
 ): Promise<Uint8Array<ArrayBuffer>> {
   const { VIEWING_URL, VLT_URL, HTTP_REQUEST_HEADERS, auth } = runtime
   return ViewingService.get(VIEWING_URL, api, path, {
     headers: HTTP_REQUEST_HEADERS,
     withCredentials: auth === true,
-    trusted: [modelUrl, VIEWING_URL, VLT_URL],
+    trusted: [VIEWING_URL, VLT_URL],
     vlt_url: VLT_URL,
     isDeveloperApi: isDeveloperEnvironment(),
     onAsset: recordAsset,

@@ -27,7 +27,7 @@ export interface CubeFace {
   mipmaps: { width: number; height: number; data: Uint8Array }[]
 }
 
-export type Texel = [number, number, number, number]
+type Texel = [number, number, number, number]
 
 /** Square root of the brightest value that the renderer's encoding can hold. */
 const RGBM_RANGE = 16
@@ -116,7 +116,7 @@ export function DecodeEnvMap(map: EnvironmentMap, exposure: number): void {
 }
 
 /** Linear red, green and blue from the four channels of a file, in place. */
-export function LogLuvDecode(texel: Texel): Texel {
+function LogLuvDecode(texel: Texel): Texel {
   const [u, v, whole, fraction] = texel
   const y = luminance(Math.round(255 * whole), Math.round(255 * fraction))
   const w = y / v
@@ -128,7 +128,7 @@ export function LogLuvDecode(texel: Texel): Texel {
 }
 
 /** The four channels that shaders read, from linear red, green and blue, in place. */
-export function RGBMEncode(texel: Texel, scale: number): Texel {
+function RGBMEncode(texel: Texel, scale: number): Texel {
   let largest = 1e-6
   for (let i = 0; i < 3; i++) {
     texel[i] = Math.min(1, Math.sqrt(texel[i] * scale) / RGBM_RANGE)

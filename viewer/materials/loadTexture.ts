@@ -58,7 +58,7 @@ function isPowerOfTwo(size: number): boolean {
 }
 
 function fetchPicture(url: string, modelUrl: string): Promise<Uint8Array<ArrayBuffer>> {
-  return fetchFromPage('items', url, modelUrl, { trusted: trustedServers(modelUrl) })
+  return fetchFromPage('items', url, { trusted: trustedServers(modelUrl) })
 }
 
 async function decodePicture(bytes: Uint8Array<ArrayBuffer>): Promise<HTMLImageElement> {

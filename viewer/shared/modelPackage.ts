@@ -1,5 +1,4 @@
 import type { FragList } from './fragments'
-import type { JovMatrix4 } from './JovMatrix4'
 import type { Box3Record, Vector3Record } from './vectors'
 
 /** "manifest.json" of a package: which files make up the model. */
@@ -96,14 +95,6 @@ export interface LightDefinition {
   type: number
 }
 
-/** Where a camera or light definition stands in the model. */
-export interface InstanceEntry {
-  /** Entry in the matching definitions file. */
-  definition: number
-  transform: JovMatrix4
-  instanceNodePath?: string
-}
-
 /** Everything about a model but its meshes and its properties. */
 export interface Package {
   manifest: Manifest
@@ -116,7 +107,7 @@ export interface Package {
   /** Geometry packs outside the archive. */
   geompacks: { id: string; uri: string }[]
   cameras: CameraDefinition[]
-  /** An unreadable light leaves its place empty. */
+  /** Not moved by the global offset. An unreadable light leaves its place empty. */
   lights: (LightDefinition | undefined)[]
   propertydb: PropertyDbFileList
   /** Less the global offset. */

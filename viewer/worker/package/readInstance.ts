@@ -1,6 +1,14 @@
-import type { InstanceEntry } from '../../shared/modelPackage'
+import type { JovMatrix4 } from '../../shared/JovMatrix4'
 import type { Vector3Record } from '../../shared/vectors'
 import type { PackFileReader } from './PackFileReader'
+
+/** Where a camera or light definition stands in the model. */
+interface InstanceEntry {
+  /** Entry in the matching definitions file. */
+  definition: number
+  transform: JovMatrix4
+  instanceNodePath?: string
+}
 
 /** An entry of the camera or light list. */
 export function readInstance(
