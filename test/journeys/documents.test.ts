@@ -27,7 +27,7 @@ test('documents are listed and can be fetched, unless their address is none', as
   const refusal = { success: false, message: '项目已归档' }
   await servers.disturb({ name: 'getContractByProjectNo', fields: { projectno }, reply: refusal })
   await phone.reload()
-  await answer(phone, '项目已归档')
+  await phone.getByText('项目已归档').waitFor()
   expect(await phone.getByText('暂无记录').count()).toBe(0)
 
   await phone.goto('/view/blueprint.html')
