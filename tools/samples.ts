@@ -1,5 +1,6 @@
-import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { writeWhole } from '../outside/writeWhole'
 import { type ModelDescription, writeModel } from '../test/fixtures/model'
 import { changedAt, newestIn } from './build/changes'
 import { house } from './buildings/house/house'
@@ -18,16 +19,8 @@ export async function makeMissingSamples(): Promise<void> {
     if (changedAt(join(FOLDER, `${name}.vkt`)) > changed) continue
     console.log(`Making the sample building "${name}" …`)
     const { vkt, beside } = writeModel(describe(), { folder: `${name}/` })
-    for (const [path, bytes] of beside) put(path, bytes)
-    put(`${name}.vkt`, vkt)
+    mkdirSync(join(FOLDER, name), { recursive: true })
+    for (const [path, bytes] of beside) writeWhole(join(FOLDER, path), bytes)
+    writeWhole(join(FOLDER, `${name}.vkt`), vkt)
   }
-}
-
-/** Several runs may write the same file at once: each appears whole or not at all. */
-function put(path: string, bytes: Uint8Array): void {
-  const file = join(FOLDER, path)
-  const unfinished = `${file}.${process.pid}`
-  mkdirSync(dirname(file), { recursive: true })
-  writeFileSync(unfinished, bytes)
-  renameSync(unfinished, file)
 }

@@ -28,7 +28,7 @@ export function filledField(question: Question, name: string, whenEmpty: string)
   return value
 }
 
-export function wholeNumber(question: Question, name: string): number {
+function wholeNumber(question: Question, name: string): number {
   const value = field(question, name)
   if (!/^[1-9]\d{0,8}$/.test(value)) throw new Refusal(`参数有误：${name}`)
   return Number(value)
