@@ -18,9 +18,10 @@ export interface Session {
   roleid?: Id
 }
 
-/** What local storage holds between two pages. */
+/** What local storage holds between two pages, by the names that it has there. */
 export interface Stored {
   myData?: LoginReply
+  /** The project that the user works in, and their role in it. */
   item?: Project
   myMessage?: ProjectRole
   /** A project's new name, until another project is entered. */
