@@ -3,7 +3,7 @@ import { FileLoaderManager } from './foundation/FileLoaderManager'
 import { VktLoader } from './loading/VktLoader'
 import { initWorkerScript } from './loading/workerFactory'
 
-/** The public module. Loaders and extensions are registered here, by plain calls. */
+/** The public module. It also registers the loader of 3D packages. */
 
 export { ErrorHandler } from './core/ErrorHandler'
 export { Extension } from './core/Extension'

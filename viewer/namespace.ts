@@ -148,17 +148,6 @@ Object.assign(Viewing, viewer, {
   i18n: { translate, localize },
   isIE11: false,
   isBrowser: true,
-  /** For old pages: nothing here reads it. */
-  NAVIGATION_MODE: {
-    ORBIT: 0,
-    PAN: 1,
-    DOLLY: 2,
-    ROLL: 3,
-    FOV: 4,
-    TOUCH_PAN_DOLLY: 5,
-    TOUCH_ROLL: 6,
-    OTHER: 7,
-  },
 })
 
 const Private = KelvoranNamespace('Kelvoran.Viewing.Private')
