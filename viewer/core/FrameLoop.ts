@@ -2,14 +2,13 @@ import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } fro
 import type { RenderBatch } from '../scene/RenderBatch'
 import { isMobileDevice } from '../shared/device'
 import { VIEWER_RESIZE_EVENT } from '../shared/eventNames'
+import { UPDATE_CAMERA } from './animation/Animation'
 import { updateCameraMatrices } from './cameraStep'
 import { adaptBudget, doubled, type FrameTimes, frameTimes } from './frameBudget'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** More than any picture takes. */
 const ALL_AT_ONCE = 1e10
-/** Bit of an animator's answer. */
-const CAMERA_MOVED = 2
 
 /** What one call of `tick` knows and wants. */
 interface Frame {
@@ -130,7 +129,6 @@ export class FrameLoop {
     this.lastTimeStamp = timeStamp
   }
 
-  /** Overlays are lit by the default lights, whatever the model is lit by. */
   renderOverlays(): void {
     const { engine } = this
     engine.engineLights.withOverlayLights(engine.lightPresetRow(), () => {
@@ -246,7 +244,7 @@ export class FrameLoop {
     engine.controls.handleResize()
     engine.ground.follow((reflection) => reflection.setSize(width, height))
     this.invalidate(true, true, true)
-    engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height } as { type: string })
+    engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height })
   }
 
   private updateAnimations(timeStamp: number): boolean {
@@ -255,7 +253,7 @@ export class FrameLoop {
     const step = this.lastTimeStamp > 0 ? (timeStamp - this.lastTimeStamp) / 1000 : 0
     const changes = keyFrameAnimator.update(step)
     if (changes) this.engine.sceneUpdated(true)
-    return (changes & CAMERA_MOVED) !== 0
+    return (changes & UPDATE_CAMERA) !== 0
   }
 
   private reportProgress({ reportsProgress }: Frame, percent: number): void {

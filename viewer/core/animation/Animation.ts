@@ -1,3 +1,4 @@
+import { Vector3 } from '../../foundation/three'
 import type { AnimationHandler } from './AnimationHandler'
 import type { AnimationHost } from './AnimationHost'
 import {
@@ -13,10 +14,15 @@ const OUT_OF_RANGE = 0.5
 /** Seconds before a key from which values that can't be blended are taken from it. */
 const STEP_WINDOW = 0.1
 
+/** Bits that tell what an update has changed. */
+export const UPDATE_SCENE = 1
+export const UPDATE_CAMERA = 2
+
 /** What a track belongs to. */
 export interface TrackOwner {
   viewer: AnimationHost
   animationHandler: AnimationHandler
+  /** Bits for the next update. */
   updateFlag: number
 }
 
@@ -105,7 +111,7 @@ export abstract class Animation {
   /** After the fields of one moment. */
   protected finish(): void {}
 
-  /** For tracks that show nothing before their first key. Answers whether this is one. */
+  /** A track that shows nothing before its first key hides here, and answers true. */
   protected waitsForStart(): boolean {
     return false
   }
@@ -119,6 +125,13 @@ export abstract class Animation {
     }
     this.finish()
   }
+}
+
+const end = new Vector3()
+
+/** Puts a vector a share of the way between the values of two keys. */
+export function blend(target: Vector3, from: number[] = [], to: number[] = [], share: number): Vector3 {
+  return target.fromArray(from).lerp(end.fromArray(to), share)
 }
 
 /** For values that can't be blended: the key that counts. */

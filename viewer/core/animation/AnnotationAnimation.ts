@@ -1,8 +1,7 @@
 import { Object3D, Vector3 } from '../../foundation/three'
 import { CAMERA_CHANGE_EVENT } from '../../shared/eventNames'
-import { Animation, stepKey, type TrackOwner } from './Animation'
+import { Animation, blend, stepKey, type TrackOwner } from './Animation'
 import type { AnimationTrack, KeyField, PreparedKey } from './animationDocument'
-import { blend } from './MeshAnimation'
 
 /** Pixels that the icon stands above its point. */
 const ICON_RISE = 24

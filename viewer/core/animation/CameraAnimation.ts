@@ -1,10 +1,6 @@
 import { MathUtils } from '../../foundation/three'
-import { Animation } from './Animation'
+import { Animation, blend, UPDATE_CAMERA } from './Animation'
 import type { KeyField, PreparedKey } from './animationDocument'
-import { blend } from './MeshAnimation'
-
-/** Bit of the animator's answer: the camera moved. */
-export const UPDATE_CAMERA = 2
 
 /** Flies the viewer's camera. */
 export class CameraAnimation extends Animation {

@@ -1,15 +1,13 @@
 import type { RenderModel } from '../../scene/RenderModel'
-import type { Animation, TrackOwner } from './Animation'
+import { type Animation, type TrackOwner, UPDATE_CAMERA, UPDATE_SCENE } from './Animation'
 import { AnimationHandler } from './AnimationHandler'
 import type { AnimationHost } from './AnimationHost'
 import { AnnotationAnimation } from './AnnotationAnimation'
 import { type AnimationSet, type AnimationTrack, prepareKeys } from './animationDocument'
-import { CameraAnimation, UPDATE_CAMERA } from './CameraAnimation'
+import { CameraAnimation } from './CameraAnimation'
 import { MeshAnimation } from './MeshAnimation'
 import { PolylineAnimation } from './PolylineAnimation'
 import { VisibilityAnimation } from './VisibilityAnimation'
-
-const UPDATE_SCENE = 1
 
 /** Plays all animation tracks of one model on one timeline. Times are in seconds. */
 export class KeyFrameAnimator implements TrackOwner {

@@ -1,9 +1,7 @@
 import { Quaternion, Vector3 } from '../../foundation/three'
 import type { FragmentList } from '../../scene/FragmentList'
-import { Animation, type TrackOwner } from './Animation'
+import { Animation, blend, type TrackOwner } from './Animation'
 import type { AnimationTrack, KeyField, PreparedKey } from './animationDocument'
-
-const end = new Vector3()
 
 /** Moves, turns and scales all fragments of an object, about the world's origin. */
 export class MeshAnimation extends Animation {
@@ -41,8 +39,4 @@ export class MeshAnimation extends Animation {
     if (this.data.custom?.transform === 'abs' || !(scale || quaternion || position)) return
     for (const fragId of this.fragIds) this.frags.updateAnimTransform(fragId, scale, quaternion, position)
   }
-}
-
-export function blend(target: Vector3, from: number[] = [], to: number[] = [], share: number): Vector3 {
-  return target.fromArray(from).lerp(end.fromArray(to), share)
 }

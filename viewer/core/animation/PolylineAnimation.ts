@@ -1,8 +1,7 @@
 import { BufferGeometry, Line, Vector3 } from '../../foundation/three'
 import { DashedLineMaterial } from '../../render/LineMaterial'
-import { Animation, stepKey } from './Animation'
+import { Animation, blend, stepKey } from './Animation'
 import type { KeyField, PreparedKey } from './animationDocument'
-import { blend } from './MeshAnimation'
 
 const OVERLAY = 'polyline'
 
