@@ -18,6 +18,7 @@ import { linkCameras } from '../../viewer/navigation/cameraLink'
 import type { Gyrel } from '../../viewer/navigation/Gyrel'
 import { Navigation } from '../../viewer/navigation/Navigation'
 import { UnifiedCamera } from '../../viewer/navigation/UnifiedCamera'
+import type { ViewportPoint } from '../../viewer/shared/screenSpaces'
 import { DefaultHandler } from '../../viewer/tools/DefaultHandler'
 import { GestureHandler } from '../../viewer/tools/GestureHandler'
 import { type HotkeyManager, theHotkeyManager } from '../../viewer/tools/HotkeyManager'
@@ -204,7 +205,7 @@ export class BoxViewer extends EventDispatcher implements ToolViewer, ToolEngine
     return bounds
   }
 
-  hitTestViewport({ x, y }: Vector3): Hit | null {
+  hitTestViewport({ x, y }: ViewportPoint): Hit | null {
     this.asked.rays++
     const near = new Vector3(x, y, -1).unproject(this.camera)
     const far = new Vector3(x, y, 1).unproject(this.camera)

@@ -1,4 +1,3 @@
-import { Vector3 } from '../foundation/three'
 import type { Navigation } from '../navigation/Navigation'
 import { LEFT_BUTTON, MIDDLE_BUTTON } from './buttons'
 import { CLICK_ACTIONS, type ClickConfig, type ClickScene, selectHit, setPivotToHit } from './clickActions'
@@ -100,8 +99,8 @@ export class DefaultHandler implements Tool {
     return this.viewer.triggerContextMenu(event)
   }
 
-  private hitTest({ normalizedX, normalizedY }: CanvasPosition): Hit | null {
-    return this.engine.hitTestViewport(new Vector3(normalizedX, normalizedY, 1), false)
+  private hitTest({ normalizedX: x, normalizedY: y }: CanvasPosition): Hit | null {
+    return this.engine.hitTestViewport({ x, y }, false)
   }
 
   private scene(): ClickScene {

@@ -1,4 +1,4 @@
-import { type Box3, Vector3 } from '../foundation/three'
+import type { Box3, Vector3 } from '../foundation/three'
 import type { Gyrel } from '../navigation/Gyrel'
 import { halfHeight } from '../navigation/lens'
 import { pivotPlaneDistance } from '../navigation/motion'
@@ -99,8 +99,7 @@ export class ViewingUtilities {
 
   /** What lies under a unit point (0 to 1, y down), or null. */
   getHitPoint(x: number, y: number): Vector3 | null {
-    const point = unitToViewport({ x, y })
-    return this.viewerImpl.hitTestViewport(new Vector3(point.x, point.y, 1), false)?.intersectPoint ?? null
+    return this.viewerImpl.hitTestViewport(unitToViewport({ x, y }), false)?.intersectPoint ?? null
   }
 
   // --- Pivot ------------------------------------------------------------------------------------------------

@@ -4,6 +4,7 @@ import type { Box3, Material, Object3D, Vector3 } from '../foundation/three'
 import type { Navigation } from '../navigation/Navigation'
 import type { MultiModelSelector } from '../scene/MultiModelSelector'
 import type { RenderModel } from '../scene/RenderModel'
+import type { ViewportPoint } from '../shared/screenSpaces'
 import type { GestureEvent } from './gestures'
 
 /** What lies under a point of the picture. The cap of a cut has a point, but no object and no model. */
@@ -22,8 +23,7 @@ export interface ToolEngine {
   invalidate(needsClear: boolean, needsRender?: boolean, overlayDirty?: boolean): void
   /** The bounds of the selection, or of all that is visible. */
   getFitBounds(ignoreSelection: boolean): Box3
-  /** Takes a viewport point (-1 to 1, y up, z 1) and may change it. */
-  hitTestViewport(point: Vector3, ignoreTransparent: boolean): Hit | null
+  hitTestViewport(point: ViewportPoint, ignoreTransparent: boolean): Hit | null
   /** The point of the ground under a canvas pixel. */
   intersectGround(canvasX: number, canvasY: number): Vector3 | null
   /** Highlights what lies under a canvas pixel. */
