@@ -28,7 +28,7 @@ export class EngineLights {
     this.toggle(preset.lightMultiplier !== 0, preset)
   }
 
-  /** From far outside a model of about this radius. */
+  /** From far outside a model of about this size. */
   aim({ lightDirection }: LightPreset, distance: number): void {
     this.direct?.position.fromArray(lightDirection ?? FROM_THE_LEFT).multiplyScalar(-1000 * distance)
   }

@@ -15,11 +15,6 @@ import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 import { waitForModel } from './waitForModel'
 
-interface ModelEvent {
-  type: string
-  model?: RenderModel
-}
-
 /** The models in the engine, from the moment when a package has been read until they are unloaded. */
 export class EngineModels {
   private readonly lineMaterials = new WeakMap<RenderModel, Map<string, LineMaterial>>()
@@ -52,20 +47,11 @@ export class EngineModels {
   }
 
   setupMesh(model: RenderModel, geometry: JovBufferGeometry, materialId: string, matrix?: Matrix4): MeshInfo {
-    const { isLines, is2d } = geometry
-    const materials = this.engine.matman()
-    if (isLines)
-      return {
-        geometry,
-        matrix,
-        is2d,
-        isLine: true,
-        material: this.lineMaterial(model, geometry, materialId),
-      }
-    const material = materials.findMaterial(model.getData(), materialId)
-    material.vktMatId = materialId
-    materials.applyGeometryFlagsToMaterial(material, geometry)
-    return { geometry, matrix, is2d, isLine: false, material }
+    const { isLines: isLine, is2d } = geometry
+    const material = isLine
+      ? this.lineMaterial(model, geometry, materialId)
+      : this.surfaceMaterial(model, geometry, materialId)
+    return { geometry, matrix, is2d, isLine, material }
   }
 
   loadComplete(model: RenderModel): void {
@@ -76,7 +62,7 @@ export class EngineModels {
     model.getGeometryList().printStats()
     if (this.lineMaterials.has(model)) engine.matman().togglePolygonOffset(true)
     if (model.getData().animations) this.animateWithTree(model)
-    engine.api.fireEvent({ type: GEOMETRY_LOADED_EVENT, model } as ModelEvent)
+    engine.api.fireEvent({ type: GEOMETRY_LOADED_EVENT, model })
   }
 
   unload(model: RenderModel): void {
@@ -95,7 +81,7 @@ export class EngineModels {
     engine.ground.forgetBatches()
     if (engine.model === model) engine.model = engine.modelQueue().getModels()[0] ?? null
     if (!engine.model) engine.forgetExplodeScale()
-    engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model } as ModelEvent)
+    engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model })
     engine.invalidate(true)
   }
 
@@ -105,6 +91,14 @@ export class EngineModels {
     engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, true)
     engine.renderer().composeFinalFrame()
     for (const model of engine.modelQueue().getModels().toReversed()) this.unload(model)
+  }
+
+  private surfaceMaterial(model: RenderModel, geometry: JovBufferGeometry, materialId: string) {
+    const materials = this.engine.matman()
+    const material = materials.findMaterial(model.getData(), materialId)
+    material.vktMatId = materialId
+    materials.applyGeometryFlagsToMaterial(material, geometry)
+    return material
   }
 
   /** One for each material and geometry with or without colours of its own. */

@@ -58,6 +58,6 @@ export class NavigationTools {
   }
 
   tell(): void {
-    this.events.fireEvent({ type: NAVIGATION_MODE_CHANGED_EVENT, id: this.active } as { type: string })
+    this.events.fireEvent({ type: NAVIGATION_MODE_CHANGED_EVENT, id: this.active })
   }
 }

@@ -11,7 +11,7 @@ const DEFAULT_PREFIX = 'Kelvoran.Viewing.Preferences.'
 export type PreferenceValue =
   boolean | number | string | null | PreferenceValue[] | { [name: string]: PreferenceValue }
 
-export interface PreferenceEvent extends ViewerEvent {
+interface PreferenceEvent extends ViewerEvent {
   name: string
   value: PreferenceValue
 }
@@ -155,7 +155,7 @@ export class Preferences {
   }
 
   private fire(type: string, name: string, value: PreferenceValue): void {
-    this.viewer.fireEvent({ type, name, value } as PreferenceEvent)
+    this.viewer.fireEvent({ type, name, value })
   }
 
   // --- Storage ----------------------------------------------------------------------------------------------

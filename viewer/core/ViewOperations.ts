@@ -3,13 +3,14 @@ import type { Navigation } from '../navigation/Navigation'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import { VIEWER_STATE_RESTORED_EVENT } from '../shared/eventNames'
 import type { CanvasPoint } from '../shared/screenSpaces'
+import type { StateFilter } from './applyStateFilter'
 import type { CameraDescription } from './fileViews'
 import { fitObjects } from './fitObjects'
 import type { NavigationTools } from './NavigationTools'
 import { count, ObjectOperations } from './ObjectOperations'
 import type { HitRecord } from './Picking'
 import { refuseModel } from './refuseDrawing'
-import type { StateFilter, ViewerState, ViewerStateRecord } from './ViewerState'
+import type { ViewerState, ViewerStateRecord } from './ViewerState'
 
 /** A host page may hand plain records: it need not have a library with vectors. */
 type HostCamera = Omit<CameraDescription, 'position' | 'target' | 'up'> &
@@ -136,7 +137,7 @@ export abstract class ViewOperations extends ObjectOperations {
 
   restoreState(state: ViewerStateRecord, filter?: StateFilter, immediate?: boolean): boolean {
     const isRestored = this.viewerState.restoreState(state, filter, immediate)
-    if (isRestored) this.fireEvent({ type: VIEWER_STATE_RESTORED_EVENT, value: true } as { type: string })
+    if (isRestored) this.fireEvent({ type: VIEWER_STATE_RESTORED_EVENT, value: true })
     return isRestored
   }
 }

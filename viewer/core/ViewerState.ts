@@ -8,8 +8,6 @@ import { type CameraDescription, switchProjection } from './fileViews'
 import type { Viewer3D } from './Viewer3D'
 import { waitForModel } from './waitForModel'
 
-export type { StateFilter }
-
 /** A saved view as JSON. Records also come from other people, so that every value may be missing or wrong. */
 export interface ViewerStateRecord {
   guid?: string

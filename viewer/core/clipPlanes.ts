@@ -7,7 +7,7 @@ export interface ClipPlanes {
 
 /** Planes close around a box in the camera's own space, where it looks along -z; with room for a ground shadow. */
 export function clipPlanes({ min, max }: Box3, isPerspective: boolean): ClipPlanes {
-  const margin = 0.00001 * (max.z - min.z) + 0
+  const margin = 0.00001 * (max.z - min.z)
   const room = 0.5 * (max.y - min.y)
   let near = -(max.z + margin) - room
   const far = -(min.z - margin) + room

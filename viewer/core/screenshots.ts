@@ -1,34 +1,8 @@
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
-export interface ScreenShotSize {
+interface Size {
   width: number
   height: number
-}
-
-/**
- * The picture as it is on screen, or fitted into another size: it fills one side and is cut off or stays clear at
- * the other. Canvas and copy are read in one go, before the browser empties the canvas.
- */
-function capture(engine: Viewer3DImpl, size?: ScreenShotSize): HTMLCanvasElement {
-  engine.renderer().presentBuffer()
-  const { canvas } = engine
-  if (!size) return canvas
-  const copy = document.createElement('canvas')
-  copy.width = size.width
-  copy.height = size.height
-  const { clientWidth, clientHeight } = engine.camera
-  const fillsWidth = size.width > size.height || clientWidth / clientHeight < size.width / size.height
-  const scale = fillsWidth ? size.width / clientWidth : size.height / clientHeight
-  const width = clientWidth * scale
-  const height = clientHeight * scale
-  copy
-    .getContext('2d')
-    ?.drawImage(canvas, (size.width - width) / 2, (size.height - height) / 2, width, height)
-  return copy
-}
-
-function wanted(width?: number, height?: number): ScreenShotSize | undefined {
-  return width && height ? { width, height } : undefined
 }
 
 /**
@@ -62,6 +36,32 @@ export function getScreenShotBuffer(
   if (callback) callback(dataUrl)
   else window.open(URL.createObjectURL(toBlob(dataUrl)))
   return undefined
+}
+
+/**
+ * The picture as it is on screen, or fitted into another size: it fills one side and is cut off or stays clear at
+ * the other. Canvas and copy are read in one go, before the browser empties the canvas.
+ */
+function capture(engine: Viewer3DImpl, size?: Size): HTMLCanvasElement {
+  engine.renderer().presentBuffer()
+  const { canvas } = engine
+  if (!size) return canvas
+  const copy = document.createElement('canvas')
+  copy.width = size.width
+  copy.height = size.height
+  const { clientWidth, clientHeight } = engine.camera
+  const fillsWidth = size.width > size.height || clientWidth / clientHeight < size.width / size.height
+  const scale = fillsWidth ? size.width / clientWidth : size.height / clientHeight
+  const width = clientWidth * scale
+  const height = clientHeight * scale
+  copy
+    .getContext('2d')
+    ?.drawImage(canvas, (size.width - width) / 2, (size.height - height) / 2, width, height)
+  return copy
+}
+
+function wanted(width?: number, height?: number): Size | undefined {
+  return width && height ? { width, height } : undefined
 }
 
 function toBlob(dataUrl: string): Blob {
