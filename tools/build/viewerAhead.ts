@@ -20,12 +20,14 @@ export function viewerAhead(): Plugin {
           )
           return chunk?.type === 'chunk' ? [chunk.fileName, ...(chunk.viteMetadata?.importedCss ?? [])] : []
         }
-        if (path === MODEL_LIST)
+        if (path === MODEL_LIST) {
           return [MODEL_PAGE, VIEWER].flatMap(filesOf).map((file) => link('prefetch', file))
-        if (path !== MODEL_PAGE) return
-        return filesOf(VIEWER).map((file) =>
-          link(file.endsWith('.css') ? 'stylesheet' : 'modulepreload', file),
-        )
+        }
+        if (path === MODEL_PAGE) {
+          return filesOf(VIEWER).map((file) =>
+            link(file.endsWith('.css') ? 'stylesheet' : 'modulepreload', file),
+          )
+        }
       },
     },
   }

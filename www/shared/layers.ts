@@ -21,5 +21,5 @@ export function closeWithBackKey(shown: Ref<boolean>): void {
   const close = () => {
     shown.value = false
   }
-  watch(shown, (isShown, _, whenGone) => isShown && whenGone(addLayer(close)), { immediate: true })
+  watch(shown, (isShown, _, onCleanup) => isShown && onCleanup(addLayer(close)), { immediate: true })
 }
