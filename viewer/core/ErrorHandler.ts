@@ -2,10 +2,9 @@ import { deployment } from '../foundation/deployment'
 import { fillIn, translate } from '../foundation/i18n'
 import { runtime } from '../foundation/runtime'
 import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
-import type { ErrorView, ShownError } from './ErrorView'
 import { ERROR_TEXTS, FORMATS_HELP, WEBGL_HELP } from './errorTexts'
-import { type ErrorArguments, parseErrorString } from './parseErrorString'
-import { plainErrorView } from './plainErrorView'
+import { type ErrorArguments, parseErrorString, type ShownError } from './parseErrorString'
+import { type ErrorView, plainErrorView } from './plainErrorView'
 
 /** A number of the table, or the key of a text. */
 export type ReportedCode = ErrorCode | string

@@ -3,8 +3,8 @@ import type { RenderBatch } from '../scene/RenderBatch'
 import { isMobileDevice } from '../shared/device'
 import { VIEWER_RESIZE_EVENT } from '../shared/eventNames'
 import { UPDATE_CAMERA } from './animation/Animation'
-import { updateCameraMatrices } from './cameraStep'
 import { adaptBudget, doubled, type FrameTimes, frameTimes } from './frameBudget'
+import { updateCameraMatrices } from './updateCameraMatrices'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** More than any picture takes. */

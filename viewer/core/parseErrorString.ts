@@ -1,5 +1,13 @@
 import { fillIn } from '../foundation/i18n'
-import type { Hint, ShownError } from './ErrorView'
+
+/** Texts and links in reading order. */
+export type Hint = (string | { text: string; href: string })[]
+
+export interface ShownError {
+  title: string
+  message: string
+  hints: Hint[]
+}
 
 /** Numbered values of a text, or nothing. */
 export type ErrorArguments = (string | number)[]

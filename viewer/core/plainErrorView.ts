@@ -1,6 +1,14 @@
 import { translate } from '../foundation/i18n'
-import type { ErrorView, Hint } from './ErrorView'
+import type { Hint, ShownError } from './parseErrorString'
 import './viewer.css'
+
+/** Shows errors in front of the viewer. */
+export interface ErrorView {
+  /** A list gives one box for all of `reportErrors`. */
+  show(container: HTMLElement, imageClass: string, error: ShownError | ShownError[]): void
+  /** Closes the newest box; false when none is open. */
+  dismiss(): boolean
+}
 
 const open: HTMLElement[] = []
 

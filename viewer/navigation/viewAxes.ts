@@ -35,7 +35,7 @@ export function upOfView(eye: Vector3, up: Vector3, into = new Vector3()): Vecto
   return into.crossVectors(rightOfView(eye, up, x), eye).normalize()
 }
 
-/** The up that levels a view which is still to come. */
+/** The up that levels a view which is still to come. From above, in a world with z up, -y comes to the top. */
 export function orthogonalUp(position: Vector3, target: Vector3, worldUp: Vector3): Vector3 {
   const eye = z.subVectors(target, position)
   if (eye.lengthSq() === 0) return worldUp.clone()

@@ -1,6 +1,5 @@
 import { Box3, MathUtils, Matrix4, Vector3 } from '../foundation/three'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
-import { addMirrorImage, clipPlanes } from './clipPlanes'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 const view = new Matrix4()
@@ -23,6 +22,26 @@ export function updateCameraMatrices(engine: Viewer3DImpl, includeOverlays: bool
   Object.assign(camera, clipPlanes(box, camera.isPerspective))
   camera.updateProjectionMatrix()
   engine.matman().updatePixelScale(pixelsPerUnit(engine, visible))
+}
+
+/** Grows the box by its own mirror image below the ground. */
+function addMirrorImage(box: Box3, up: Vector3): void {
+  for (const axis of ['x', 'y', 'z'] as const) {
+    const height = (box.max[axis] - box.min[axis]) * up[axis]
+    if (height >= 0) box.min[axis] -= height
+    else box.max[axis] -= height
+  }
+}
+
+/** Planes close around a box in the camera's own space, where it looks along -z; with room for a ground shadow. */
+export function clipPlanes({ min, max }: Box3, isPerspective: boolean): { near: number; far: number } {
+  const margin = 0.00001 * (max.z - min.z)
+  const room = 0.5 * (max.y - min.y)
+  let near = -(max.z + margin) - room
+  const far = -(min.z - margin) + room
+  // Depth steps get too coarse when the near plane is too close.
+  if (isPerspective) near = Math.max(near, Math.min(1, Math.abs(far - near) * 0.0001))
+  return { near, far: Math.max(far, near) }
 }
 
 /** Pixels that one world unit covers: on the first cut, else in the middle of what is shown. */
