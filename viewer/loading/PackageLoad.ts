@@ -22,7 +22,7 @@ import { type PackError, PackPool } from './PackPool'
 import { PropDbLoader } from './PropDbLoader'
 import { pathToURL } from './pathToURL'
 import { toPackageData } from './toPackageData'
-import { createWorkerWithIntercept, type ViewerWorker } from './workerFactory'
+import { createWorkerWithIntercept, initWorkerScript, type ViewerWorker } from './workerFactory'
 
 export interface LoadOrder {
   path: string
@@ -57,16 +57,19 @@ export class PackageLoad {
   ) {}
 
   start(): void {
-    this.phaseStart = performance.now()
-    try {
-      this.worker = createWorkerWithIntercept(
-        (reply) => this.receive(reply),
-        (message) => this.failPackage(ErrorCodes.NETWORK_FAILURE, message || 'A worker could not be started'),
-      )
-      this.worker.doOperation(this.request())
-    } catch (thrown) {
-      queueMicrotask(() => this.failPackage(ErrorCodes.NETWORK_FAILURE, String(thrown)))
-    }
+    initWorkerScript(() => {
+      this.phaseStart = performance.now()
+      try {
+        this.worker = createWorkerWithIntercept(
+          (reply) => this.receive(reply),
+          (message) =>
+            this.failPackage(ErrorCodes.NETWORK_FAILURE, message || 'A worker could not be started'),
+        )
+        this.worker.doOperation(this.request())
+      } catch (thrown) {
+        queueMicrotask(() => this.failPackage(ErrorCodes.NETWORK_FAILURE, String(thrown)))
+      }
+    })
   }
 
   release(): void {

@@ -15,6 +15,11 @@ export interface ViewerWorker {
 /** Address of the script's text in memory, kept for the life of the page. */
 let scriptInMemory: string | undefined
 
+/** Calls back when workers can be made: at once, since the library carries the script. */
+export function initWorkerScript(successCB?: () => void): void {
+  successCB?.()
+}
+
 /** Starts the script from its file, or from memory when the page wants that or the file can't be used. */
 function createWorker(): Worker {
   if (buildFlags.ENABLE_INLINE_WORKER) return workerFromMemory()
