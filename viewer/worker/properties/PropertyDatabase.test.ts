@@ -255,7 +255,7 @@ test('several roots get one above them, which lists those with something to see'
     [['name', 'b']],
     [['name', 'c']],
   ])
-  const result = buildObjectTree(properties, properties.findRootNodes(), Int32Array.of(4, 6), undefined)
+  const result = buildObjectTree(properties, properties.findRootNodes(), Int32Array.of(4, 6))
   expect(result.rootId).toBe(0)
   expect(listTree(result).listed).toEqual({
     '0 ': [{ '1 A': [{ '4 a': ['fragment 0'] }] }, { '3 C': [{ '6 c': ['fragment 1'] }] }],

@@ -13,13 +13,13 @@ export type FragmentObjects = ArrayLike<number | number[]>
 export function buildObjectTree(
   database: PropertyDatabase,
   roots: number[],
-  fragToDbId: FragmentObjects | undefined,
-  fragBoxes: Float32Array | undefined,
+  fragToDbId: FragmentObjects = [],
+  fragBoxes?: Float32Array,
 ): ObjectTreeResult {
   const objectCount = database.getObjectCount()
   if (roots.length === 0) return { maxTreeDepth: 0, objectCount }
 
-  const builder = new TreeBuilder(database, fragmentsByObject(fragToDbId ?? [], objectCount))
+  const builder = new TreeBuilder(database, fragmentsByObject(fragToDbId, objectCount))
   const rootId = builder.build(roots)
   const instanceTreeStorage = builder.storage.flatten()
   return {

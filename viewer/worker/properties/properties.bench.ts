@@ -19,7 +19,7 @@ test('property files of a large building', () => {
   const parse = fastest(() => Object.values(texts).map((text) => JSON.parse(text)))
   const tree = fastest(() => {
     const database = new PropertyDatabase(files)
-    buildObjectTree(database, database.findRootNodes(), fragments, undefined)
+    buildObjectTree(database, database.findRootNodes(), fragments)
   })
   figure('property files to finished tree ÷ JSON.parse of the files', tree / parse, 2)
 
