@@ -32,7 +32,6 @@ export const KINDS = {
   interiorWall: kind(WALLS, '内墙 Interior wall', '石膏板 Plasterboard', 1),
   coreWall: kind(WALLS, '核心筒墙 Core wall', '钢筋混凝土 Reinforced concrete', 3),
   parapet: kind(WALLS, '女儿墙 Parapet wall', '钢筋混凝土 Reinforced concrete', 2),
-  gardenWall: kind(WALLS, '围墙 Garden wall', '砖 Brick'),
   glassPanel: kind(CURTAIN, '玻璃嵌板 Glass panel', '中空玻璃 Insulating glass'),
   mullion: kind(CURTAIN, '竖梃 Mullion', '铝合金 Aluminium'),
   spandrel: kind(CURTAIN, '层间板 Spandrel', '铝板 Aluminium sheet', 1),

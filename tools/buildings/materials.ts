@@ -4,7 +4,6 @@ import type { SimpleMaterial } from '../../test/fixtures/materials'
 export const MATERIALS = {
   plaster: { color: [0.93, 0.91, 0.86], glossiness: 5 },
   paint: { color: [0.95, 0.94, 0.92], glossiness: 8 },
-  warmPaint: { color: [0.84, 0.76, 0.65], glossiness: 8 },
   concrete: { color: [0.72, 0.72, 0.7], glossiness: 6 },
   darkConcrete: { color: [0.45, 0.46, 0.47], glossiness: 6 },
   brick: { color: [1, 1, 1], glossiness: 5, texture: { id: 'brick.png', size: [1, 0.56] } },
@@ -47,7 +46,6 @@ export const MATERIALS = {
   ochreFabric: { color: [0.83, 0.6, 0.25], specular: [0.03, 0.03, 0.03], glossiness: 3 },
   linen: { color: [0.94, 0.92, 0.87], specular: [0.03, 0.03, 0.03], glossiness: 3 },
   carpet: { color: [0.42, 0.46, 0.5], specular: [0, 0, 0], glossiness: 2 },
-  soil: { color: [0.33, 0.25, 0.19], specular: [0, 0, 0], glossiness: 2 },
   asphalt: { color: [0.27, 0.28, 0.29], specular: [0.05, 0.05, 0.05], glossiness: 4 },
   bark: { color: [0.4, 0.31, 0.24], specular: [0, 0, 0], glossiness: 2 },
   leaves: { color: [0.36, 0.52, 0.24], specular: [0.04, 0.04, 0.04], glossiness: 6 },
