@@ -5,7 +5,7 @@ import type { AttributeMap, ObjectProperties } from '../shared/properties'
 import { type ClipRegion, pointInPolygon, regionOf } from './clipRegions'
 import { EventDispatcher } from './EventDispatcher'
 import type { ModelCamera, ModelData, ObjectTree, PropertyFailure, Success } from './ModelData'
-import { pageToModelTransform } from './pageTransform'
+import { pageToModelTransform } from './pageToModelTransform'
 import type { Box3 } from './three'
 import { type ModelUnit, metresPer, unitOf } from './units'
 

@@ -1,4 +1,4 @@
-import { mayCarryCredentials } from '../shared/origins'
+import { mayCarryCredentials } from '../shared/mayCarryCredentials'
 import type { AssetRequestMessage, FetchSettings } from '../shared/protocol'
 import { type ViewingApi, type ViewingOptions, ViewingService } from '../shared/ViewingService'
 import { isDeveloperEnvironment } from './environments'

@@ -2,7 +2,7 @@ import { deployment } from '../foundation/deployment'
 import { runtime } from '../foundation/runtime'
 import type { PackageData } from '../scene/PackageData'
 import { decodeText } from '../shared/decodeText'
-import { mayCarryCredentials } from '../shared/origins'
+import { mayCarryCredentials } from '../shared/mayCarryCredentials'
 import { ViewingService } from '../shared/ViewingService'
 
 /** How one picture is fetched. */

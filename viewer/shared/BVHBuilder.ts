@@ -1,4 +1,4 @@
-import { BoxBins } from './boxBins'
+import { BoxBins } from './BoxBins'
 import type { BvhBuildOptions, BvhTransfer } from './bvh'
 import { addBox, addPoint, clearBox, extentAlong, type FlatBoxes, widestAxis } from './flatBoxes'
 import type { MaterialDefinition } from './modelPackage'

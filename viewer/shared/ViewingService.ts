@@ -2,7 +2,7 @@ import { ungzip } from 'pako'
 import { decodeText } from './decodeText'
 import { ErrorCodes } from './errorCodes'
 import { describeThrown, LoadFailure } from './LoadFailure'
-import { mayCarryCredentials } from './origins'
+import { mayCarryCredentials } from './mayCarryCredentials'
 import type { AssetRequestMessage, FetchSettings } from './protocol'
 
 export type ViewingApi = 'items' | 'bubbles' | 'thumbnails'

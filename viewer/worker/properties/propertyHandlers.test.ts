@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { FETCHING } from '../../../test/fixtures/askWorker'
 import { ErrorCodes } from '../../shared/errorCodes'
 import { LoadFailure } from '../../shared/LoadFailure'
 import type { ObjectTreeRequest, WorkerReply, WorkerRequest } from '../../shared/protocol'
@@ -18,11 +19,7 @@ const TREE: ObjectTreeRequest = {
   operation: 'GET_OBJECT_TREE',
   cbId: 1,
   url: 'm/',
-  headers: {},
-  auth: false,
-  viewing_url: '',
-  vlt_url: '',
-  queryParams: '',
+  ...FETCHING,
   propertydb: NO_FILES,
   fragToDbId: Int32Array.of(2),
 }
