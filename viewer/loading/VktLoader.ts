@@ -42,7 +42,7 @@ export class VktLoader extends FileLoader {
       basePath: basePath(address),
       urn: this.vktUrn,
       options,
-      interceptManifest: this.interceptManifest && ((manifest) => this.interceptManifest?.(manifest)),
+      interceptManifest: this.interceptManifest?.bind(this),
       loader: this,
       onSuccess,
       onError,
