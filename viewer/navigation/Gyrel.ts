@@ -3,8 +3,8 @@ import { approach, type CameraView, copyView, easeClamp } from './CameraView'
 import { CubeMenu, menuPlace, type PageBox, type RowState } from './CubeMenu'
 import { convertCoordsToWindow } from './convertCoordsToWindow'
 import { type CubeMove, type CubeOrientation, cubeMove, orientationOn, turnCube } from './cubeViews'
-import { EngineView, NEW_WORLD_UP } from './EngineView'
 import { FrameSteps } from './FrameSteps'
+import { GyrelView, NEW_WORLD_UP } from './GyrelView'
 import { lookAround, orbitFrom, type StartState } from './handMotion'
 
 /** Milliseconds of a transition whose duration is 1. */
@@ -24,7 +24,7 @@ export interface Movement {
  * The camera engine: every motion that is animated or refers to the frame of the world. It moves a camera of its
  * own and tells `cameraChangedCallback`; what moves the viewer's camera otherwise comes in by `sync`.
  */
-export class Gyrel extends EngineView {
+export class Gyrel extends GyrelView {
   /** The menu of the cube stays on it. */
   canvas: HTMLElement | null = null
   pivotDisplayCallback: ((state: boolean) => void) | null = null

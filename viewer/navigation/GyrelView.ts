@@ -17,7 +17,7 @@ export interface OrientationCube {
 export const NEW_WORLD_UP = 0.0001
 
 /** The view as the camera engine knows it: a camera of its own, the frame of the world and the home view. */
-export class EngineView {
+export class GyrelView {
   cube: OrientationCube | null = null
   cameraChangedCallback: ((worldUpChanged: boolean) => void) | null = null
 
