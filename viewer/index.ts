@@ -1,5 +1,8 @@
+import { createInitializer } from './core/Initializer'
+import { upperFloors } from './core/upperFloors'
 import { FileLoaderManager } from './foundation/FileLoaderManager'
 import { VktLoader } from './loading/VktLoader'
+import { initWorkerScript } from './loading/workerFactory'
 
 /** The public module. It also registers the loader of 3D packages. */
 
@@ -8,7 +11,7 @@ export { Extension } from './core/Extension'
 export { theExtensionManager } from './core/ExtensionManager'
 export { ExtensionMixin } from './core/ExtensionMixin'
 export { InitParametersSetting } from './core/engineParts'
-export { Initializer, type InitializerOptions } from './core/Initializer'
+export type { InitializerOptions } from './core/Initializer'
 export { NAVIGATION_MODE } from './core/NavigationTools'
 export { Viewer3D } from './core/Viewer3D'
 export type { ViewerConfig } from './core/ViewerConfig'
@@ -43,3 +46,8 @@ export { ToolInterface } from './tools/ToolInterface'
 export { ViewingUtilities } from './tools/ViewingUtilities'
 
 FileLoaderManager.registerFileLoader('vkt', ['vkt'], VktLoader)
+
+export const Initializer = createInitializer({
+  prefetchWorkerScript: () => initWorkerScript(),
+  setUserName: (name) => upperFloors.setUserName?.(name),
+})

@@ -21,31 +21,40 @@ export interface InitializerOptions extends AuthOptions, UsageLogOptions {
   webGLHelpLink?: string
   /** A language tag; the browser's when absent. */
   language?: string
+  /** The user as live review shows them. */
   userInfo?: { name: string }
-  /** Kept for host pages that name a user. */
   comment2Token?: string
   /** For the host page's own use. */
   document?: unknown
 }
 
+export interface InitializerHooks {
+  /** Starts to download the worker script. */
+  prefetchWorkerScript?(): void
+  setUserName?(name: string): void
+}
+
 /**
- * The first call of every host page: it settles the environment, the resources, the usage log, the access token and
- * the language, and then calls back, once. A second call does all of it again.
+ * Makes the first call of every host page: it settles the environment, the resources, the usage log, the
+ * access token and the language, and then calls back, once. A second call does all of it again.
  */
-export function Initializer(options?: InitializerOptions, callback: () => void = () => {}): void {
-  const given = options ?? {}
-  runtime.WEBGL_HELP_LINK = options ? options.webGLHelpLink : null
-  initializeEnvironmentVariable(given)
-  initializeServiceEndPoints(given)
-  initializeNuvex()
-  setConsoleFunction((type, message, ...values) => {
-    if (type === 'warn') stderr(message, ...values)
-    else console[type](message, ...values)
-  })
-  initializeLogger(given)
-  initializeAuth(callback, given)
-  initializeLocalization(given)
-  initializeUserInfo(given)
+export function createInitializer({ prefetchWorkerScript, setUserName }: InitializerHooks = {}) {
+  return function Initializer(options?: InitializerOptions, callback: () => void = () => {}): void {
+    const given = options ?? {}
+    runtime.WEBGL_HELP_LINK = options ? options.webGLHelpLink : null
+    initializeEnvironmentVariable(given)
+    initializeServiceEndPoints(given)
+    initializeNuvex()
+    prefetchWorkerScript?.()
+    setConsoleFunction((type, message, ...values) => {
+      if (type === 'warn') stderr(message, ...values)
+      else console[type](message, ...values)
+    })
+    initializeLogger(given)
+    initializeAuth(callback, given)
+    initializeLocalization(given)
+    initializeUserInfo(given, setUserName)
+  }
 }
 
 export function initializeEnvironmentVariable(options: InitializerOptions = {}): void {
@@ -75,8 +84,13 @@ export function initializeLocalization({ language }: InitializerOptions = {}): v
   void setLanguage(languageOf(language || navigator.language))
 }
 
-export function initializeUserInfo({ userInfo, comment2Token }: InitializerOptions = {}): void {
-  if (userInfo && comment2Token) runtime.comment2Token = comment2Token
+export function initializeUserInfo(
+  { userInfo, comment2Token }: InitializerOptions = {},
+  setUserName?: InitializerHooks['setUserName'],
+): void {
+  if (!userInfo) return
+  setUserName?.(userInfo.name)
+  if (comment2Token) runtime.comment2Token = comment2Token
 }
 
 /** The script element that the viewer came with, and the folder where it lies. */

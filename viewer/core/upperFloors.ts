@@ -17,4 +17,6 @@ export interface LiveReviewClient {
 export const upperFloors: {
   createContextMenu?(viewer: Viewer3D): ContextMenu
   createLiveReviewClient?(viewer: Viewer3D): LiveReviewClient
+  /** The user as live review shows them, named at the `Initializer`. */
+  setUserName?(name: string): void
 } = {}
