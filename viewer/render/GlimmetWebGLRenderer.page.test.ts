@@ -276,6 +276,27 @@ test('the canvas: sizes in CSS pixels, its own viewport, its clear colour', () =
   expect(gl.getError()).toBe(0)
 })
 
+test('a host page may draw with the context in between', () => {
+  renderer = makeRenderer('webgl2')
+  const { context: gl } = renderer
+  const target = new RenderTarget(8, 8)
+  const glass = new BasicMaterial({ color: 0x00ff00, transparent: true, opacity: 0.5 })
+  const scene = new Scene().add(new Mesh(new PlaneGeometry(2, 2), glass))
+  renderer.setClearColor(0x0000ff)
+  const draw = () => {
+    renderer.render(scene, camera, target, true)
+    return pixelAt(renderer, target, 4, 4)
+  }
+  const before = draw()
+  renderer.clearTarget(target)
+  gl.bindFramebuffer(gl.FRAMEBUFFER, null)
+  gl.clearColor(1, 0, 0, 1)
+  gl.blendFunc(gl.ONE, gl.ZERO)
+  gl.useProgram(null)
+  renderer.resetGLState()
+  expect(draw()).toEqual(before)
+})
+
 test('a device without any extension draws the same colours', () => {
   const box = () => [
     { matrix: boxAt(0, 0, 0), material: new PhongMaterial({ map: redAndGreen(), mrtIdBuffer: true }) },

@@ -193,6 +193,8 @@ export class GlimmetWebGLRenderer {
   /** After someone else has used the context. */
   resetGLState(): void {
     this.gpu.state.reset()
+    this.gpu.targets.rebind()
+    this.setClearAlpha(this.clearAlpha)
   }
 
   deallocateGeometry(geometry: JovBufferGeometry): void {

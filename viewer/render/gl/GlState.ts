@@ -19,19 +19,21 @@ export class GlState {
   private readonly viewport: [number, number, number, number] = [-1, -1, -1, -1]
 
   constructor(private readonly gl: WebGL2RenderingContext) {
-    gl.depthFunc(gl.LEQUAL)
-    gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA)
-    gl.clearDepth(1)
+    this.reset()
   }
 
   /** After someone else has used the context. */
   reset(): void {
+    const { gl } = this
+    gl.depthFunc(gl.LEQUAL)
+    gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA)
+    gl.clearDepth(1)
+    gl.bindVertexArray(null)
+    this.vertexArray = null
     this.switches.clear()
     this.textures.length = 0
     this.activeUnit = -1
     this.program = null
-    this.gl.bindVertexArray(null)
-    this.vertexArray = null
     this.side = this.isMirrored = this.depthWrite = undefined
     this.offsetFactor = this.offsetUnits = Number.NaN
     this.viewport.fill(-1)

@@ -41,10 +41,14 @@ export class Targets {
   /** Draws go there from now on. */
   use(destination: Destination): void {
     if (this.isCurrent(destination)) return
+    this.current = destination && this.framebufferOf([destination].flat())
+    this.rebind()
+  }
+
+  /** After a look at another target, or when someone else has used the context. */
+  rebind(): void {
     const { gl } = this.device
-    const framebuffer = destination && this.framebufferOf([destination].flat())
-    gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer?.handle ?? null)
-    this.current = framebuffer
+    gl.bindFramebuffer(gl.FRAMEBUFFER, this.current?.handle ?? null)
   }
 
   /**
@@ -71,7 +75,7 @@ export class Targets {
     const { handle } = this.framebufferOf(targets)
     gl.bindFramebuffer(gl.FRAMEBUFFER, handle)
     const status = gl.checkFramebufferStatus(gl.FRAMEBUFFER)
-    gl.bindFramebuffer(gl.FRAMEBUFFER, this.current?.handle ?? null)
+    this.rebind()
     if (status === gl.FRAMEBUFFER_COMPLETE) return true
     if (targets.length > 1) {
       console.log(`Can't use multiple render targets. Falling back to two passes. ${status}`)
@@ -98,7 +102,7 @@ export class Targets {
     gl.bindFramebuffer(gl.FRAMEBUFFER, this.framebufferOf([target]).handle)
     const type = into instanceof Float32Array ? gl.FLOAT : gl.UNSIGNED_BYTE
     gl.readPixels(Math.trunc(x), Math.trunc(y), width, height, gl.RGBA, type, into)
-    gl.bindFramebuffer(gl.FRAMEBUFFER, this.current?.handle ?? null)
+    this.rebind()
   }
 
   /** After a draw into a target that wants them. */
@@ -143,7 +147,7 @@ export class Targets {
       const { attachment } = this.device.depthFormat()
       gl.framebufferRenderbuffer(gl.FRAMEBUFFER, attachment, gl.RENDERBUFFER, depth)
     }
-    gl.bindFramebuffer(gl.FRAMEBUFFER, this.current?.handle ?? null)
+    this.rebind()
     // A new framebuffer draws into its first slot only.
     return { handle, members: [...members], attached, active: 1 }
   }
