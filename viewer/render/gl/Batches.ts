@@ -9,7 +9,6 @@ import type { Surfaces } from './Surfaces'
 
 /** Draws the fragments of batches in their order, as many in a run as possible. */
 export class Batches {
-  private frags: FragmentList | null = null
   private override: ViewerMaterial | null = null
   /** Of the run that is collected. */
   private material: ViewerMaterial | null = null
@@ -20,17 +19,17 @@ export class Batches {
   ) {}
 
   draw(batch: RenderBatch): void {
-    this.frags = batch.frags
+    this.run.frags = batch.frags
     this.override = batch.overrideMaterial as ViewerMaterial | null
     batch.forEachNoMesh(this.visit, batch.forceVisible ? MESH_VISIBLE : MESH_RENDERFLAG)
     this.finishRun()
     // Whoever is remembered here stays in memory, unloaded or not.
-    this.frags = this.run.frags = null
+    this.run.frags = null
   }
 
   private readonly visit = (fragId: number): void => {
     const { run } = this
-    const frags = this.frags as FragmentList
+    const frags = run.frags as FragmentList
     const geometry = frags.getGeometry(fragId)
     const material = chooseMaterial(frags.getMaterial(fragId) as ViewerMaterial | null, this.override)
     if (!geometry || !material || frags.isFragOff(fragId)) return
@@ -40,7 +39,7 @@ export class Batches {
     if (material !== this.material || normals !== run.normals || isAlone) {
       this.finishRun()
       this.material = material
-      run.begin(frags, normals)
+      run.begin(normals)
     }
     run.add(fragId)
   }

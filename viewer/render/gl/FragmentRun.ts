@@ -8,17 +8,17 @@ import type { Pass, Shape } from './Surfaces'
 import type { View } from './View'
 
 /**
- * Fragments of a model that follow each other and share a program. Nobody else knows how they are drawn: neighbours
+ * Fragments of a model that follow each other and share a material. Nobody else knows how they are drawn: neighbours
  * with the same geometry take one call where the device can do that, and else each takes its own.
  */
 export class FragmentRun implements Shape {
-  normals: Normals = 'none'
-  length = 0
   /** Whose fragments they are. */
   frags: FragmentList | null = null
+  normals: Normals = 'none'
+  private length = 0
   private ids = new Int32Array(1024)
   private readonly world = new Matrix4()
-  /** As the shader reads them, with room for the one that begins the next call. */
+  /** Of one call, as the shader reads them, and of the one fragment that comes too late for it. */
   private readonly copies = new Float32Array(16 * (MOST_COPIES + 1))
 
   constructor(
@@ -27,8 +27,7 @@ export class FragmentRun implements Shape {
     readonly hasCopies: boolean,
   ) {}
 
-  begin(frags: FragmentList, normals: Normals): void {
-    this.frags = frags
+  begin(normals: Normals): void {
     this.normals = normals
     this.length = 0
   }
@@ -75,6 +74,7 @@ export class FragmentRun implements Shape {
       writeId(frags.getDbIds(ids[i]) ?? 0, copies, at + 3, 4)
       if (shared && (geometry !== shared || isTurned !== areTurned || count === most)) {
         objects.drawCopies(pass, shared, copies, count, areTurned)
+        // The new one is the first of the next call.
         copies.copyWithin(0, at, at + 16)
         count = 0
       }

@@ -21,8 +21,14 @@ export class Objects {
     private readonly geometries: GeometryBuffers,
   ) {}
 
-  /** `mode` joins the vertices of what is neither triangles nor pairs of points. */
-  draw(pass: Pass, geometry: JovBufferGeometry, world: Matrix4, dbId: number, mode?: number): void {
+  /** `mode` is what the vertices make: `TRIANGLES` or the like. In a geometry of lines they are pairs anyway. */
+  draw(
+    pass: Pass,
+    geometry: JovBufferGeometry,
+    world: Matrix4,
+    dbId: number,
+    mode: number = this.gl.TRIANGLES,
+  ): void {
     const { gl, modelView, normal, id } = this
     const { program } = pass
     const isTurned = place(this.view.toCamera.elements, world.elements, modelView)
@@ -39,7 +45,7 @@ export class Objects {
       writeId(dbId, id, 0, 1)
       gl.uniform4fv(program.dbId, id)
     }
-    this.drawSides(pass, geometry, isTurned, mode)
+    this.drawSides(pass, geometry, isTurned, mode, 0)
   }
 
   /** Draws a geometry `count` times at once, for a program that reads `copies`. */
@@ -51,15 +57,15 @@ export class Objects {
     isTurned: boolean,
   ): void {
     this.gl.uniform4fv(pass.program.copies, copies, 0, count * 16)
-    this.drawSides(pass, geometry, isTurned, undefined, count)
+    this.drawSides(pass, geometry, isTurned, this.gl.TRIANGLES, count)
   }
 
   private drawSides(
     { sides, uvChannel, isWireframe }: Pass,
     geometry: JovBufferGeometry,
     isTurned: boolean,
-    mode: number = this.gl.TRIANGLES,
-    copies = 0,
+    mode: number,
+    copies: number,
   ): void {
     const shown = isWireframe ? edgesOf(geometry) : geometry
     this.geometries.bind(shown, uvChannel)

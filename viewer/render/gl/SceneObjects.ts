@@ -47,16 +47,15 @@ export class SceneObjects implements Shape {
   }
 
   draw(pass: Pass): void {
-    const { gl, object } = this
-    const isStrip = 'isLine' in object && !('isLineSegments' in object)
-    const mode = 'isLineLoop' in object ? gl.LINE_LOOP : isStrip ? gl.LINE_STRIP : gl.LINES
-    this.objects.draw(
-      pass,
-      this.geometry,
-      object.matrixWorld,
-      object.dbId ?? 0,
-      'isLine' in object ? mode : undefined,
-    )
+    const { object } = this
+    this.objects.draw(pass, this.geometry, object.matrixWorld, object.dbId ?? 0, this.modeOf(object))
+  }
+
+  private modeOf(object: Drawn): number {
+    const { gl } = this
+    if (!('isLine' in object)) return gl.TRIANGLES
+    if ('isLineLoop' in object) return gl.LINE_LOOP
+    return 'isLineSegments' in object ? gl.LINES : gl.LINE_STRIP
   }
 
   private collect(object: Object3D): void {

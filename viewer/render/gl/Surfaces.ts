@@ -25,7 +25,7 @@ export interface Pass {
 /** What is drawn with one material: an object of a scene, or a run of fragments. */
 export interface Shape {
   normals: Normals
-  /** Whether it is drawn by `copies`. */
+  /** Whether it is drawn with `drawCopies`. */
   hasCopies: boolean
   draw(pass: Pass): void
 }

@@ -25,7 +25,7 @@ export interface ProgramHeaders {
   outputs: readonly ShaderOutput[]
 }
 
-/** A shader has room for 256 vectors at least; each copy takes 4. */
+/** Each takes 4 of the 256 vectors that a vertex shader has at least. */
 export const MOST_COPIES = 32
 
 const NAMES: Record<ShaderOutput, string> = {
@@ -134,7 +134,7 @@ attribute vec3 color;
 attribute vec3 uvw;
 uniform mat4 mvpMatrix;
 ${sharedMatrices(precision.fragment)}
-${hasCopies ? copiesText.replace('MOST_COPIES', String(MOST_COPIES)) : OBJECT_MATRICES}
+${hasCopies ? `#define MOST_COPIES ${MOST_COPIES}\n${copiesText}` : OBJECT_MATRICES}
 `
 }
 

@@ -23,8 +23,7 @@ varying vec3 vColor;
 #ifdef MRT_NORMALS
 varying float depth;
 #endif
-#if defined(HAS_COPIES) && (defined(MRT_ID_BUFFER) || defined(ID_COLOR))
-#define COPIES_HAVE_IDS
+#ifdef HAS_COPIES
 flat varying vec4 dbId;
 #endif
 
@@ -60,7 +59,7 @@ void main() {
 #ifdef MRT_NORMALS
   depth = viewPosition.z;
 #endif
-#ifdef COPIES_HAVE_IDS
+#ifdef HAS_COPIES
   dbId = copyId();
 #endif
   gl_Position = projectionMatrix * viewPosition;
