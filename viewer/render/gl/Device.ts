@@ -55,9 +55,9 @@ const SLOTS: Record<ShaderOutput, number> = { color: 0, normalDepth: 1, id: 2 }
 const SLOTS_1: Record<ShaderOutput, number> = { color: 0, normalDepth: 0, id: 1 }
 
 /**
- * A context and all that differs between its kinds and from device to device. WebGL 1 gets the functions of
- * WebGL 2 that its extensions offer, so that nobody else has to ask which one it is. Made anew when a lost
- * context comes back.
+ * A context and what differs between its kinds and from device to device. WebGL 1 gets the functions of WebGL 2
+ * that its extensions offer, so that others seldom have to ask which one it is. Made anew when a lost context comes
+ * back.
  */
 export class Device {
   readonly isWebGL2: boolean
