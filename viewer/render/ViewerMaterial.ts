@@ -10,7 +10,7 @@ import type { SceneMaterial } from '../scene/SceneMaterial'
 import { cloneValue, type Defines, type ShaderRecord, setUniform, type UniformSet } from './ShaderRecord'
 
 /** A surface that is drawn over another one of the same geometry. */
-export interface Decal {
+interface Decal {
   /** Channel of texture coordinates, from 0. */
   uv: number
   material: ViewerMaterial

@@ -101,7 +101,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
     const camera = sideCamera()
     const streamed = packedCube()
     const streamedBatch = batchOf(boxes.map((box) => ({ ...box, geometry: streamed })))
-    streamed.streamingDraw = streamed.streamingIndex = true
+    streamed.streamingDraw = true
     const pictures = [
       batchOf(boxes),
       streamedBatch,

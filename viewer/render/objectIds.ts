@@ -21,7 +21,7 @@ export function idAsColor(id: number): [number, number, number] {
   return [(bits & 255) / 255, ((bits >> 8) & 255) / 255, ((bits >> 16) & 255) / 255]
 }
 
-export interface PixelBlock {
+interface PixelBlock {
   x: number
   y: number
   width: number

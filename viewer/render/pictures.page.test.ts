@@ -243,6 +243,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(row(-0.5)).toBeGreaterThan(245)
     expect(Math.min(...shown.map(([, g, b]) => g + b))).toBeGreaterThan(60)
   })
+
   test('depths on a phone end before its half floats do', () => {
     vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android')
     const picture = new Picture(kind, { sao: true })

@@ -3,7 +3,7 @@ import type { RenderCamera } from './RenderCamera'
 import type { Size } from './targetPlan'
 
 /** What turns a pixel and its depth back into a point in the camera's space. */
-export type PixelProjection = [x: number, y: number, atX: number, atY: number]
+type PixelProjection = [x: number, y: number, atX: number, atY: number]
 
 export function pixelProjection(camera: RenderCamera, { width, height }: Size): PixelProjection {
   const at = entries(camera.projectionMatrix)

@@ -2,13 +2,13 @@
 export type SceneTarget = 'color' | 'normalDepth' | 'ids'
 
 /** One draw of a part of the scene, into one target or several at once. */
-export interface SceneDraw {
+interface SceneDraw {
   targets: readonly SceneTarget[]
   /** Draws everything with that material instead of its own. */
   override?: 'normals' | 'ids'
 }
 
-export interface SceneDrawing {
+interface SceneDrawing {
   /** What can be drawn at once with the colours. */
   together: { normalDepth: boolean; ids: boolean }
   /** What the picture has beside the colours. */

@@ -38,7 +38,7 @@ export class FrustumIntersector {
     return this.intersectsBoxAt(flat(box), 0)
   }
 
-  /** Called for every node and for every fragment of a partly visible one. */
+  /** Called for every node and for every fragment of a partly visible one. An empty box intersects: it may fill yet. */
   intersectsBoxAt(boxes: ArrayLike<number>, at: number): number {
     const { planes } = this
     let contained = 0

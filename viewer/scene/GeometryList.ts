@@ -16,7 +16,7 @@ export interface GeometryReleaser {
   deallocateGeometry(geometry: JovBufferGeometry): void
 }
 
-export interface GpuLoad {
+interface GpuLoad {
   /** Bytes on the GPU. */
   memory: number
   /** Places in the list of geometries. */
@@ -70,7 +70,7 @@ export class GeometryList {
     const uses = numInstances || 1
     const load = { memory: this.gpuMeshMemory, geometries: this.geoms.length, is2d: this.is2d }
     const streamed = !this.disableStreaming && isStreamed(geometry.byteSize, uses, load)
-    geometry.streamingDraw = geometry.streamingIndex = streamed
+    geometry.streamingDraw = streamed
     if (!streamed) {
       this.gpuMeshMemory += geometry.byteSize
       this.gpuNumMeshes++

@@ -13,7 +13,7 @@ import type { RenderModel } from './RenderModel'
 import type { SceneHost } from './SceneHost'
 import { Selector } from './Selector'
 
-export interface SelectionRecord {
+interface SelectionRecord {
   fragIdsArray: number[]
   dbIdArray: number[]
   nodeArray: number[]

@@ -20,6 +20,8 @@ const FEW_FRAGMENTS = 2
 /** World units beyond a cut plane that still count as on it. */
 const CUT_TOLERANCE = 1e-6
 
+const fragmentBox = new Box3()
+
 /** The model's selection, as far as the model and its owner know it. */
 export interface ModelSelection {
   /** A fragment has got its geometry: a marked one must be shown as marked. */
@@ -267,5 +269,3 @@ export class RenderModel extends Model<PackageData> {
     this.visibleBoxWithGhosted.union(fragmentBox)
   }
 }
-
-const fragmentBox = new Box3()

@@ -3,7 +3,7 @@ import type { Texture } from '../../foundation/three'
 /** One level of a picture: pixels in memory, or something that the browser can draw. */
 export type Level = PixelLevel | TexImageSource
 
-export interface PixelLevel {
+interface PixelLevel {
   data: ArrayBufferView | null
   width: number
   height: number

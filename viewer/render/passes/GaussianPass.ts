@@ -4,7 +4,7 @@ import { RenderTarget } from '../RenderTarget'
 import { GaussianShader } from '../shaders/postShaders'
 import { JovShaderPass } from './JovShaderPass'
 
-export interface GaussianOptions {
+interface GaussianOptions {
   /** Weighs colours by their alpha, so that what is transparent doesn't darken its surroundings. */
   hasAlpha?: boolean
   /** Lays the result over what the target holds. */

@@ -9,7 +9,7 @@ import { BackgroundPass, meanColor } from './BackgroundPass'
 import { GaussianPass } from './GaussianPass'
 import { JovShaderPass } from './JovShaderPass'
 
-export interface GroundReflectionOptions {
+interface GroundReflectionOptions {
   /** Tint. */
   color?: Color
   alpha?: number

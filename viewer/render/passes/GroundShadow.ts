@@ -22,7 +22,7 @@ import { ShaderMaterial } from '../ShaderMaterial'
 import { GroundDepthShader, GroundShadowBlurShader, GroundShadowColorShader } from '../shaders/groundShaders'
 import { JovShaderPass } from './JovShaderPass'
 
-export interface GroundShadowOptions {
+interface GroundShadowOptions {
   /** Side of the shadow's picture, in texels. */
   texSize?: number
   /** Distance of the blur's taps, in texels. */
