@@ -101,7 +101,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
     const camera = sideCamera()
     const streamed = packedCube()
     const streamedBatch = batchOf(boxes.map((box) => ({ ...box, geometry: streamed })))
-    streamed.streamingDraw = true
+    streamed.streamingDraw = streamed.streamingIndex = true
     const pictures = [
       batchOf(boxes),
       streamedBatch,

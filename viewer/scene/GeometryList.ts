@@ -70,7 +70,7 @@ export class GeometryList {
     const uses = numInstances || 1
     const load = { memory: this.gpuMeshMemory, geometries: this.geoms.length, is2d: this.is2d }
     const streamed = !this.disableStreaming && isStreamed(geometry.byteSize, uses, load)
-    geometry.streamingDraw = streamed
+    geometry.streamingDraw = geometry.streamingIndex = streamed
     if (!streamed) {
       this.gpuMeshMemory += geometry.byteSize
       this.gpuNumMeshes++

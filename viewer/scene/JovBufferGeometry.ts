@@ -1,13 +1,16 @@
 import { type Box3, EventDispatcher, type Sphere } from '../foundation/three'
 
-/** Where an attribute stands in the interleaved vertex. */
+/** One attribute: a place in the interleaved vertex, or an array of its own. */
 export interface GeometryAttribute {
   itemSize: number
   bytesPerItem: number
   normalize: boolean
   isPattern: boolean
+  /** Vertices per step, for instanced drawing. */
+  divisor?: number
   /** In floats from the vertex's start. */
-  itemOffset: number
+  itemOffset?: number
+  array?: Float32Array
 }
 
 /** One range of indices that is drawn in one call. */
@@ -38,6 +41,7 @@ export class JovBufferGeometry extends EventDispatcher<{ dispose: object }> {
   numInstances: number | undefined
   /** The data stays in system memory and is sent at every draw. */
   streamingDraw = false
+  streamingIndex = false
   /** Id in the model's list. */
   vktid = 0
   vb!: Float32Array

@@ -49,7 +49,7 @@ export class RenderBatch {
   sortObjects = false
   /** Draws all visible fragments, whatever the last evaluation said; for shadow and reflection. */
   forceVisible = false
-  /** Fragments have no mesh of their own: each is drawn at once from a shared one. */
+  /** No fragment has a mesh of its own: what `forEach` hands out must be drawn at once. */
   readonly renderImmediate = true
   renderImportance = 0
   /** Known to lie wholly in the current view; set by whoever hands the batch out. */

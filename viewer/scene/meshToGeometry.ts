@@ -28,11 +28,11 @@ export function meshToGeometry(mesh: MeshData & { numInstances?: number }, is2d 
 
 /** The same record for the same place in a vertex, whichever mesh it is. */
 function attributeOf(name: string, layout: AttributeLayout): GeometryAttribute {
-  const { offset, itemSize, bytesPerItem = 4, normalize = false, isPattern = false } = layout
-  const key = [name, itemSize, bytesPerItem, normalize, isPattern, offset].join('|')
+  const { offset, itemSize, bytesPerItem = 4, normalize = false, isPattern = false, divisor } = layout
+  const key = [name, itemSize, bytesPerItem, normalize, isPattern, divisor, offset].join('|')
   const known = attributes.get(key)
   if (known) return known
-  const attribute = { itemSize, bytesPerItem, normalize, isPattern, itemOffset: offset }
+  const attribute = { itemSize, bytesPerItem, normalize, isPattern, divisor, itemOffset: offset }
   attributes.set(key, attribute)
   return attribute
 }

@@ -11,6 +11,8 @@ export interface AttributeLayout {
   normalize?: boolean
   /** Texture coordinates that repeat. */
   isPattern?: boolean
+  /** 1 when the attribute moves on once an instance. */
+  divisor?: number
 }
 
 /** One mesh: its vertices interleaved in a single buffer that moves from worker to page. */

@@ -140,7 +140,7 @@ export class GeometryBuffers {
       const source = name === 'uv' && uvChannel > 0 ? `uv${uvChannel + 1}` : name
       const attribute = attributes[source]
       if (FURTHER_CHANNEL.test(name) || !attribute) continue
-      const { itemSize, itemOffset, bytesPerItem, normalize } = attribute
+      const { itemSize, itemOffset = 0, bytesPerItem, normalize } = attribute
       const location = this.locations.of(name)
       const type = bytesPerItem === 1 ? gl.UNSIGNED_BYTE : bytesPerItem === 2 ? gl.UNSIGNED_SHORT : gl.FLOAT
       gl.enableVertexAttribArray(location)

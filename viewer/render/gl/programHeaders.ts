@@ -25,7 +25,7 @@ export interface ProgramHeaders {
   outputs: readonly ShaderOutput[]
 }
 
-/** Each takes 4 of the 256 vectors that a vertex shader has at least. */
+/** Of one call. Each takes 4 of the 256 vectors that a vertex shader has at least. */
 export const MOST_COPIES = 32
 
 const NAMES: Record<ShaderOutput, string> = {
