@@ -68,8 +68,16 @@ test('records and photos outlive the servers, also on another port', async () =>
   const { projectNo, members } = await controlOf(address()).addProject({ projectName: '楼', members: [{}] })
   const stored = await upload('file/uploadFileList', 'task/', photo)
   const task = new URLSearchParams({
-    ...{ action: 'addTask', type: '进度', projectno: projectNo, mobile: members[0].mobile, title: '浇筑' },
-    ...{ content: '完成', starttime: '', endtime: '', remark: '', images: stored.text },
+    action: 'addTask',
+    type: '进度',
+    projectno: projectNo,
+    mobile: members[0].mobile,
+    title: '浇筑',
+    content: '完成',
+    starttime: '',
+    endtime: '',
+    remark: '',
+    images: stored.text,
   })
   expect(await (await fetch(`${address()}/functions?${task}`)).json()).toMatchObject({ success: true })
 

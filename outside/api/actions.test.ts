@@ -64,34 +64,34 @@ test('every action takes the fields and gives the reply that the app expects', a
   const byJia = { name: '甲', mobile: '13900000001', userId: jia }
   const byYi = { name: '乙', mobile: '13900000002', userId: yi }
   const login = expect.objectContaining({
-    ...{ id: jia, mobile: '13900000001', icon: 'http://a/b.png', email: 'j@a.cn', nickname: '甲' },
+    id: jia,
+    mobile: '13900000001',
+    icon: 'http://a/b.png',
+    email: 'j@a.cn',
+    nickname: '甲',
   })
   const editing = `updatetime=2017-07-05 9:3:7&userid=${jia}&uploaduserid=${jia}&id`
   const newTask = 'title=验收&content=合格&starttime=s&endtime=e&remark=r&images=x,y'
   const newCapital = 'title=款&content=寅公司&time=t&remark=r&money=%2B1500'
   const newCost = 'title=桩&completedmoney=1&happenedmoney=2&nothappenedmoney=3&time=t&remark=r'
   const aTask = {
-    ...{
-      type: '安全',
-      title: '验收',
-      content: '合格',
-      startTime: 's',
-      endTime: 'e',
-      remark: 'r',
-      images: 'x,y',
-    },
+    type: '安全',
+    title: '验收',
+    content: '合格',
+    startTime: 's',
+    endTime: 'e',
+    remark: 'r',
+    images: 'x,y',
     isRead: 0,
   }
   const aSum = { projectNo, title: '款', content: '寅公司', money: '+1500', time: 't', remark: 'r' }
   const aCost = {
-    ...{
-      title: '桩',
-      completedMoney: '1',
-      happenedMoney: '2',
-      notHappenedMoney: '3',
-      time: 't',
-      remark: 'r',
-    },
+    title: '桩',
+    completedMoney: '1',
+    happenedMoney: '2',
+    notHappenedMoney: '3',
+    time: 't',
+    remark: 'r',
   }
   const stranger = refused('您不是该项目的成员')
 
@@ -291,8 +291,12 @@ test('every action takes the fields and gives the reply that the app expects', a
       holding({
         modelList: [
           {
-            ...{ id: anId, path: 'models/none.vkt', modelname: '主楼', modelsize: '0.0' },
-            ...{ nickname: 'n', createtime: '2017-07-05 09:03' },
+            id: anId,
+            path: 'models/none.vkt',
+            modelname: '主楼',
+            modelsize: '0.0',
+            nickname: 'n',
+            createtime: '2017-07-05 09:03',
           },
         ],
       }),

@@ -8,17 +8,16 @@ import { type Handler, type Payload, type Question, Refusal } from './question'
 import * as suppliers from './suppliers'
 import * as tasks from './tasks'
 
-/** The actions of each path, by the name that a request gives in its field `action`. */
-const PATHS = new Map<string, Map<string, Handler>>()
-
+// Each file of actions exports nothing else: the name of a handler is the action that requests ask for.
 const { replaceEquipment, ...userActions } = accounts
-const { getBanner, addFeedBack, ...notes } = notices
+const { getBanner, addFeedBack, ...texts } = notices
 const { getModelList, ...documentLists } = documents
-PATHS.set('/user', new Map(Object.entries({ ...userActions, ...notes })))
-PATHS.set(
-  '/functions',
-  new Map(
-    Object.entries({
+
+const PATHS = new Map([
+  ['/user', actions({ ...userActions, ...texts })],
+  [
+    '/functions',
+    actions({
       replaceEquipment,
       getBanner,
       addFeedBack,
@@ -28,9 +27,13 @@ PATHS.set(
       ...documentLists,
       ...suppliers,
     }),
-  ),
-)
-PATHS.set('/model', new Map([['getModelList', getModelList]]))
+  ],
+  ['/model', actions({ getModelList })],
+])
+
+function actions(handlers: Record<string, Handler>): Map<string, Handler> {
+  return new Map(Object.entries(handlers))
+}
 
 export function isApiPath(path: string): boolean {
   return PATHS.has(path)

@@ -51,16 +51,29 @@ export function sketchOf(tables: ProjectTables): ProjectSketch {
       return { type, startTime, endTime, by, title, content, remark, images, isRead }
     }),
     capital: rows(tables.capital).map(([day, by, title, content, money, remark]) => ({
-      ...{ by, title, content, money, remark, time: daysAgo(day, '15:00') },
+      by,
+      title,
+      content,
+      money,
+      remark,
+      time: daysAgo(day, '15:00'),
     })),
     costs: rows(tables.costs).map(
       ([day, by, title, completedMoney, happenedMoney, notHappenedMoney, planedMoney, remark]) => ({
-        ...{ by, title, completedMoney, happenedMoney, notHappenedMoney, planedMoney, remark },
+        by,
+        title,
+        completedMoney,
+        happenedMoney,
+        notHappenedMoney,
+        planedMoney,
+        remark,
         time: daysAgo(day, '10:00'),
       }),
     ),
     suppliers: rows(tables.suppliers).map(([name, linkMan, mobile]) => ({
-      ...{ name, linkMan, mobile },
+      name,
+      linkMan,
+      mobile,
       commitments: rows(tables.commitments)
         .filter(([supplier]) => supplier === name)
         .map(([, day, by, title, content]) => ({ by, title, content, startTime: daysAgo(day, '11:00') })),
@@ -68,7 +81,10 @@ export function sketchOf(tables: ProjectTables): ProjectSketch {
     contracts: documents(tables.contracts),
     drawings: documents(tables.drawings),
     models: rows(tables.models).map(([day, by, path, modelname]) => ({
-      ...{ by, path, modelname, createtime: daysAgo(day, '09:30') },
+      by,
+      path,
+      modelname,
+      createtime: daysAgo(day, '09:30'),
     })),
   }
 }
