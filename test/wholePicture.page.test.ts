@@ -146,7 +146,7 @@ test.each(CONTEXTS)('a group of objects under the default light, %s', async (kin
     renderer: () => context,
     clearColorTop: background,
     clearColorBottom: background,
-    invalidate() {},
+    redraw() {},
     environmentFailed() {},
   })
   materials.setIrradianceMap(`/res/environments/${preset.path}_irr.logluv.dds`, preset.E_bias)

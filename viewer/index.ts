@@ -1,8 +1,5 @@
-import { createInitializer } from './core/Initializer'
-import { upperFloors } from './core/upperFloors'
 import { FileLoaderManager } from './foundation/FileLoaderManager'
 import { VktLoader } from './loading/VktLoader'
-import { initWorkerScript } from './loading/workerFactory'
 
 /** The public module. It also registers the loader of 3D packages. */
 
@@ -10,13 +7,13 @@ export { ErrorHandler } from './core/ErrorHandler'
 export { Extension } from './core/Extension'
 export { theExtensionManager } from './core/ExtensionManager'
 export { ExtensionMixin } from './core/ExtensionMixin'
-export { InitParametersSetting } from './core/engineParts'
-export type { InitializerOptions } from './core/Initializer'
+export { Initializer, type InitializerOptions } from './core/Initializer'
 export { NAVIGATION_MODE } from './core/NavigationTools'
 export { Viewer3D } from './core/Viewer3D'
 export type { ViewerConfig } from './core/ViewerConfig'
 export { ViewerState } from './core/ViewerState'
 export { DefaultSettings } from './core/viewerSettings'
+export { InitParametersSetting } from './engine/engineParts'
 export { EventDispatcher, type ViewerEvent } from './foundation/EventDispatcher'
 export { FileLoader } from './foundation/FileLoader'
 export { FileLoaderManager } from './foundation/FileLoaderManager'
@@ -46,8 +43,3 @@ export { ToolInterface } from './tools/ToolInterface'
 export { ViewingUtilities } from './tools/ViewingUtilities'
 
 FileLoaderManager.registerFileLoader('vkt', ['vkt'], VktLoader)
-
-export const Initializer = createInitializer({
-  prefetchWorkerScript: () => initWorkerScript(),
-  setUserName: (name) => upperFloors.setUserName?.(name),
-})

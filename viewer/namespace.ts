@@ -1,89 +1,22 @@
-import { Animation } from './core/animation/Animation'
-import { AnimationHandler } from './core/animation/AnimationHandler'
-import { AnnotationAnimation } from './core/animation/AnnotationAnimation'
-import { CameraAnimation } from './core/animation/CameraAnimation'
-import { KeyFrameAnimator } from './core/animation/KeyFrameAnimator'
-import { MeshAnimation } from './core/animation/MeshAnimation'
-import { PolylineAnimation } from './core/animation/PolylineAnimation'
-import { VisibilityAnimation } from './core/animation/VisibilityAnimation'
-import { convertUnits } from './core/convertUnits'
-import { formatValueWithUnits } from './core/formatValueWithUnits'
-import {
-  initializeEnvironmentVariable,
-  initializeLocalization,
-  initializeServiceEndPoints,
-  initializeUserInfo,
-} from './core/Initializer'
-import { PREF_CHANGED_EVENT, PREF_RESET_EVENT, Preferences } from './core/Preferences'
-import { Viewer3DImpl } from './core/Viewer3DImpl'
-import { deployment } from './foundation/deployment'
-import { detectWebGL } from './foundation/detectWebGL'
-import { EnvironmentConfigurations, urlIsApiViewingOrDev } from './foundation/environments'
+import { published as core } from './core/published'
+import { published as engine } from './engine/published'
 import { exitFullscreen, inFullscreen, launchFullscreen } from './foundation/fullscreen'
-import { localize, setLanguage, translate } from './foundation/i18n'
-import { initializeLogger, Logger } from './foundation/Logger'
-import { initializeNuvex } from './foundation/materialLibraries'
-import { getParameterByName, getParameterByNameFromPath } from './foundation/pageAddress'
-import { refreshRequestHeader } from './foundation/requestHeaders'
-import { getResourceUrl, getScript, loadDependency } from './foundation/resources'
-import { GPU_MEMORY_LIMIT, GPU_OBJECT_LIMIT, type Runtime, runtime } from './foundation/runtime'
+import { localize, translate } from './foundation/i18n'
+import { published as foundation } from './foundation/published'
+import { type Runtime, runtime } from './foundation/runtime'
 import { stderr } from './foundation/stderr'
-import { initializeAuth, refreshCookie, refreshToken } from './foundation/tokens'
 import { touchStartToClick } from './foundation/touchStartToClick'
-import * as viewer from './index'
-import { VktLoader } from './loading/VktLoader'
-import { CreateCubeMapFromColors, DecodeEnvMap } from './materials/environmentMaps'
-import {
-  BackgroundPresets,
-  DefaultLightPreset,
-  DefaultLightPreset2d,
-  LightPresets,
-} from './materials/lightPresets'
+import * as viewer from './full'
+import { published as loading } from './loading/published'
+import { published as materials } from './materials/published'
 import { Gyrel } from './navigation/Gyrel'
-import { GlimmetWebGLRenderer } from './render/GlimmetWebGLRenderer'
-import { GaussianPass } from './render/passes/GaussianPass'
-import { GroundReflection } from './render/passes/GroundReflection'
-import { GroundShadow } from './render/passes/GroundShadow'
-import { JovShaderPass } from './render/passes/JovShaderPass'
-import { RenderContext } from './render/RenderContext'
-import { publishedShaders } from './render/shaders/publishedShaders'
-import { FragmentList } from './scene/FragmentList'
-import { FragmentPointer } from './scene/FragmentPointer'
-import { CONTAINS, INTERSECTS, OUTSIDE } from './scene/FrustumIntersector'
-import {
-  MESH_HIDE,
-  MESH_HIGHLIGHTED,
-  MESH_ISLINE,
-  MESH_MOVED,
-  MESH_RENDERFLAG,
-  MESH_VISIBLE,
-  RENDER_FINISHED,
-  RENDER_HIDDEN,
-  RENDER_HIGHLIGHTED,
-  RENDER_NORMAL,
-} from './scene/flags'
-import { GeometryList } from './scene/GeometryList'
-import { InstanceTree } from './scene/InstanceTree'
-import type { JovBufferGeometry } from './scene/JovBufferGeometry'
-import { MultiModelSelector } from './scene/MultiModelSelector'
-import { MultiModelVisibilityManager } from './scene/MultiModelVisibilityManager'
-import { meshToGeometry } from './scene/meshToGeometry'
-import { Selector } from './scene/Selector'
-import { VisibilityManager } from './scene/VisibilityManager'
+import { published as render } from './render/published'
+import { published as scene } from './scene/published'
 import { isAndroidDevice, isIOSDevice, isMobileDevice, isTouchDevice } from './shared/device'
-import type { MeshData } from './shared/meshData'
-import { ViewingService } from './shared/ViewingService'
 
 /** The tree of names, and the globals, that classic host pages use. */
 
 type Namespace = Record<string, unknown>
-
-/** A mesh as a worker posts it, which becomes a geometry in its place. */
-interface MeshRecord {
-  mesh: MeshData | null
-  is2d?: boolean
-  geometry?: JovBufferGeometry
-}
 
 /** The innermost object of a dotted path below the global one; missing levels are made. */
 function KelvoranNamespace(dottedPath: string): Namespace {
@@ -162,98 +95,9 @@ publishRuntime(Private, [
   'WEBGL_HELP_LINK',
   'comment2Token',
 ])
-Object.assign(Private, {
-  // foundation
-  EnvironmentConfigurations: Object.fromEntries(EnvironmentConfigurations),
-  GPU_MEMORY_LIMIT,
-  GPU_OBJECT_LIMIT,
-  Logger,
-  ViewingService,
-  inWorkerThread: false,
-  detectWebGL,
-  getAuthObject: () => runtime.auth,
-  getDemoDocumentURN: () => deployment.demoDocument,
-  getParameterByName,
-  getParameterByNameFromPath,
-  getResourceUrl,
-  getScript,
-  initializeAuth,
-  initializeEnvironmentVariable,
-  initializeLocalization,
-  initializeLogger,
-  initializeNuvex,
-  initializeServiceEndPoints,
-  initializeUserInfo,
-  loadDependency,
-  refreshCookie,
-  refreshRequestHeader,
-  refreshToken,
-  setLanguage,
-  urlIsApiViewingOrDev,
 
-  // scene and loading
-  BufferGeometryUtils: {
-    meshToGeometry(record: MeshRecord): void {
-      if (record.mesh) record.geometry = meshToGeometry(record.mesh, record.is2d)
-      record.mesh = null
-    },
-  },
-  CONTAINS,
-  FragmentList,
-  FragmentPointer,
-  GeometryList,
-  INTERSECTS,
-  InstanceTree,
-  MESH_HIDE,
-  MESH_HIGHLIGHTED,
-  MESH_ISLINE,
-  MESH_MOVED,
-  MESH_RENDERFLAG,
-  MESH_VISIBLE,
-  MultiModelSelector,
-  MultiModelVisibilityManager,
-  OUTSIDE,
-  RENDER_FINISHED,
-  RENDER_HIDDEN,
-  RENDER_HIGHLIGHTED,
-  RENDER_NORMAL,
-  Selector,
-  VisibilityManager,
-  VktLoader,
-
-  // render and materials
-  BackgroundPresets,
-  CreateCubeMapFromColors,
-  DecodeEnvMap,
-  DefaultLightPreset,
-  DefaultLightPreset2d,
-  GaussianPass,
-  GlimmetWebGLRenderer,
-  GroundReflection,
-  GroundShadow,
-  JovShaderPass,
-  LightPresets,
-  RenderContext,
-
-  // core
-  Animation,
-  AnimationHandler,
-  AnnotationAnimation,
-  CameraAnimation,
-  KeyFrameAnimator,
-  MeshAnimation,
-  PREF_CHANGED_EVENT,
-  PREF_RESET_EVENT,
-  PolylineAnimation,
-  Preferences,
-  Viewer3DImpl,
-  VisibilityAnimation,
-  convertUnits,
-  formatValueWithUnits,
-  // The class stands from the start; classic pages ask for it before they make a camera.
-  init_UnifiedCamera() {},
-})
-
-Object.assign(KelvoranNamespace('Kelvoran.Viewing.Shaders'), publishedShaders)
+for (const floor of [foundation, scene, render, materials, loading, engine, core]) {
+  for (const [path, names] of Object.entries(floor)) Object.assign(KelvoranNamespace(path), names)
+}
 
 for (const name of ['UI', 'Extensions']) KelvoranNamespace(`Kelvoran.Viewing.${name}`)

@@ -194,7 +194,7 @@ export class BoxViewer extends EventDispatcher implements ToolViewer, ToolEngine
 
   log(): void {}
 
-  invalidate(): void {
+  redrawOverlays(): void {
     this.needsFrame = true
   }
 

@@ -4,7 +4,8 @@ import { runtime } from '../foundation/runtime'
 import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
 import { ERROR_TEXTS, FORMATS_HELP, WEBGL_HELP } from './errorTexts'
 import { type ErrorArguments, parseErrorString, type ShownError } from './parseErrorString'
-import { type ErrorView, plainErrorView } from './plainErrorView'
+import { plainErrorView } from './plainErrorView'
+import { upperFloors } from './upperFloors'
 
 /** A number of the table, or the key of a text. */
 export type ReportedCode = ErrorCode | string
@@ -21,15 +22,11 @@ export interface ReportedError {
 type Report = { container: HTMLElement } & ({ error: ReportedError } | { errors: ReportedError[] })
 
 let lastReport: Report | undefined
-let view: ErrorView = plainErrorView
+
+const view = () => upperFloors.errorView ?? plainErrorView
 
 /** Tells the user of errors, in the user's language. */
 export const ErrorHandler = {
-  /** The floors above bring a better way to show errors. */
-  useView(errorView: ErrorView): void {
-    view = errorView
-  },
-
   getErrorCode(status: number): ErrorCode {
     if (status === 401 || status === 403) return ErrorCodes.NETWORK_ACCESS_DENIED
     if (status === 404) return ErrorCodes.NETWORK_FILE_NOT_FOUND
@@ -52,7 +49,7 @@ export const ErrorHandler = {
     const shown = known
       ? parseErrorString(translate(known.key, { defaultValue: known.text }), [], resolveHelp)
       : describe({ code, message, type })
-    view.show(container, known?.img ?? 'img-unsupported', shown)
+    view().show(container, known?.img ?? 'img-unsupported', shown)
   },
 
   reportErrors(container: HTMLElement, errors?: ReportedError[]): void {
@@ -62,12 +59,12 @@ export const ErrorHandler = {
     const told = errors.filter(({ code }) => code)
     for (const { code, message } of told) runtime.logger?.log({ category: 'error', code, message }, true)
     const shown = told.map((error) => describe({ ...error, type: errors[0].type }))
-    if (shown.length > 0) view.show(container, 'img-unsupported', shown)
+    if (shown.length > 0) view().show(container, 'img-unsupported', shown)
   },
 
   /** Shows the last error again after a change of language. */
   localize(): void {
-    if (!view.dismiss() || !lastReport) return
+    if (!view().dismiss() || !lastReport) return
     const { container } = lastReport
     if ('errors' in lastReport) {
       ErrorHandler.reportErrors(container, lastReport.errors)

@@ -1,18 +1,25 @@
+import { Belongings } from './Belongings'
 import type { Viewer3D } from './Viewer3D'
 import type { ViewerStateRecord } from './ViewerState'
 
 /** Base of the viewer's plug-ins. `load` and `unload` answer whether they did their work. */
 export class Extension<Options = unknown> {
+  /** What the extension puts into its viewer. `unload` gives it back. */
+  protected readonly own: Belongings
+
   constructor(
     readonly viewer: Viewer3D,
     readonly options?: Options,
-  ) {}
+  ) {
+    this.own = new Belongings(viewer)
+  }
 
   load(): boolean {
     return true
   }
 
   unload(): boolean {
+    this.own.release()
     return true
   }
 

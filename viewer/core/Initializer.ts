@@ -9,6 +9,8 @@ import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
 import { setConsoleFunction } from '../foundation/three'
 import { type AuthOptions, initializeAuth } from '../foundation/tokens'
+import { initWorkerScript } from '../loading/workerFactory'
+import { upperFloors } from './upperFloors'
 
 export interface InitializerOptions extends AuthOptions, UsageLogOptions {
   /** Name of the environment; the page's address decides when it is empty. */
@@ -28,33 +30,25 @@ export interface InitializerOptions extends AuthOptions, UsageLogOptions {
   document?: unknown
 }
 
-export interface InitializerHooks {
-  /** Starts to download the worker script. */
-  prefetchWorkerScript?(): void
-  setUserName?(name: string): void
-}
-
 /**
- * Makes the first call of every host page: it settles the environment, the resources, the usage log, the
- * access token and the language, and then calls back, once. A second call does all of it again.
+ * The first call of every host page: it settles the environment, the resources, the usage log, the access token and
+ * the language, and then calls back, once. A second call does all of it again.
  */
-export function createInitializer({ prefetchWorkerScript, setUserName }: InitializerHooks = {}) {
-  return function Initializer(options?: InitializerOptions, callback: () => void = () => {}): void {
-    const given = options ?? {}
-    runtime.WEBGL_HELP_LINK = options ? options.webGLHelpLink : null
-    initializeEnvironmentVariable(given)
-    initializeServiceEndPoints(given)
-    initializeNuvex()
-    prefetchWorkerScript?.()
-    setConsoleFunction((type, message, ...values) => {
-      if (type === 'warn') stderr(message, ...values)
-      else console[type](message, ...values)
-    })
-    initializeLogger(given)
-    initializeAuth(callback, given)
-    initializeLocalization(given)
-    initializeUserInfo(given, setUserName)
-  }
+export function Initializer(options?: InitializerOptions, callback: () => void = () => {}): void {
+  const given = options ?? {}
+  runtime.WEBGL_HELP_LINK = options ? options.webGLHelpLink : null
+  initializeEnvironmentVariable(given)
+  initializeServiceEndPoints(given)
+  initializeNuvex()
+  initWorkerScript()
+  setConsoleFunction((type, message, ...values) => {
+    if (type === 'warn') stderr(message, ...values)
+    else console[type](message, ...values)
+  })
+  initializeLogger(given)
+  initializeAuth(callback, given)
+  initializeLocalization(given)
+  initializeUserInfo(given)
 }
 
 export function initializeEnvironmentVariable(options: InitializerOptions = {}): void {
@@ -84,12 +78,9 @@ export function initializeLocalization({ language }: InitializerOptions = {}): v
   void setLanguage(languageOf(language || navigator.language))
 }
 
-export function initializeUserInfo(
-  { userInfo, comment2Token }: InitializerOptions = {},
-  setUserName?: InitializerHooks['setUserName'],
-): void {
+export function initializeUserInfo({ userInfo, comment2Token }: InitializerOptions = {}): void {
   if (!userInfo) return
-  setUserName?.(userInfo.name)
+  upperFloors.setUserName?.(userInfo.name)
   if (comment2Token) runtime.comment2Token = comment2Token
 }
 

@@ -12,22 +12,17 @@ export interface ModelLoadOptions extends LoadOptions {
   fileLoader?: FileLoaderClass
 }
 
-interface ModelEvent {
-  type: string
-  model: RenderModel
-}
-
 /** Loads model files into the viewer. The loaders are kept, so that a load can end before its model is there. */
 export class ModelLoads {
   private readonly loaders = new Set<{ dtor(): void }>()
 
   constructor(private readonly viewer: Viewer3D) {
-    viewer.addEventListener<ModelEvent>(GEOMETRY_LOADED_EVENT, ({ model }) => {
+    viewer.addEventListener(GEOMETRY_LOADED_EVENT, ({ model }) => {
       const { impl, prefs } = viewer
-      impl.invalidate(false, true)
+      impl.drawMissing()
       if (!model.is2d() && !prefs.get('lineRendering')) impl.hideLines(true)
     })
-    viewer.addEventListener<ModelEvent>(MODEL_UNLOADED_EVENT, ({ model }) => {
+    viewer.addEventListener(MODEL_UNLOADED_EVENT, ({ model }) => {
       if (model.loader) this.loaders.delete(model.loader)
       if (viewer.model === model) viewer.model = viewer.impl.model
     })

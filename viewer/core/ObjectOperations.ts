@@ -1,3 +1,4 @@
+import type { Viewer3DImpl } from '../engine/Viewer3DImpl'
 import type { Success } from '../foundation/ModelData'
 import { runtime } from '../foundation/runtime'
 import { Vector4, type Vector4Like } from '../foundation/three'
@@ -6,7 +7,6 @@ import type { RenderModel } from '../scene/RenderModel'
 import { ErrorCodes } from '../shared/errorCodes'
 import type { AttributeMap, ObjectProperties } from '../shared/properties'
 import { refuseDrawing, refuseModel } from './refuseDrawing'
-import type { Viewer3DImpl } from './Viewer3DImpl'
 import { SettingsMixin } from './viewerSettings'
 
 const NOT_YET = 'is not yet implemented for 2D'

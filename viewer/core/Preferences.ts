@@ -1,4 +1,4 @@
-import type { EventDispatcher, ViewerEvent } from '../foundation/EventDispatcher'
+import type { EventDispatcher } from '../foundation/EventDispatcher'
 import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
 
@@ -11,9 +11,16 @@ const DEFAULT_PREFIX = 'Kelvoran.Viewing.Preferences.'
 export type PreferenceValue =
   boolean | number | string | null | PreferenceValue[] | { [name: string]: PreferenceValue }
 
-interface PreferenceEvent extends ViewerEvent {
+interface NamedValue {
   name: string
   value: PreferenceValue
+}
+
+declare module '../foundation/EventDispatcher' {
+  interface ViewerEvents {
+    [PREF_CHANGED_EVENT]: NamedValue
+    [PREF_RESET_EVENT]: NamedValue
+  }
 }
 
 interface Listeners {
@@ -39,7 +46,7 @@ export class Preferences {
   ) {
     this.prefix = prefix || DEFAULT_PREFIX
     this.useLocalStorage = this.isLocalStorageSupported()
-    viewer.addEventListener<PreferenceEvent>(PREF_CHANGED_EVENT, ({ name, value }) => {
+    viewer.addEventListener(PREF_CHANGED_EVENT, ({ name, value }) => {
       this.callbacks.get(name)?.changed?.(value)
     })
     viewer.addEventListener(PREF_RESET_EVENT, () => {

@@ -1,4 +1,7 @@
+import { engineParts } from '../engine/engineParts'
+import { Viewer3DImpl } from '../engine/Viewer3DImpl'
 import { detectWebGL } from '../foundation/detectWebGL'
+import { element } from '../foundation/dom'
 import type { LoadErrorCallback } from '../foundation/FileLoader'
 import { localize } from '../foundation/i18n'
 import { runtime } from '../foundation/runtime'
@@ -21,13 +24,11 @@ import { OrbitDollyPanTool } from '../tools/orbit/OrbitDollyPanTool'
 import { ToolController } from '../tools/ToolController'
 import { ViewingUtilities } from '../tools/ViewingUtilities'
 import { ErrorHandler } from './ErrorHandler'
-import { engineParts } from './engineParts'
 import { type ModelLoadOptions, ModelLoads } from './ModelLoads'
 import { NavigationTools } from './NavigationTools'
 import { Preferences } from './Preferences'
 import { refuseDrawing } from './refuseDrawing'
 import { type ContextMenu, type LiveReviewClient, upperFloors } from './upperFloors'
-import { Viewer3DImpl } from './Viewer3DImpl'
 import { kDefaultCanvasConfig, type ViewerConfig } from './ViewerConfig'
 import { ViewerState } from './ViewerState'
 import { ViewOperations } from './ViewOperations'
@@ -82,12 +83,10 @@ export class Viewer3D extends ViewOperations {
       throw new Error('Viewer must be initialized on a div [temporary]')
     }
     this.clientContainer = container
-    this.container = document.createElement('div')
-    this.container.className = `kelv-viewing-viewer ${isTouchDevice() ? 'touch' : 'notouch'}`
+    this.container = element('div', `kelv-viewing-viewer ${isTouchDevice() ? 'touch' : 'notouch'}`)
     this.container.style.cssText = 'width:100%;height:100%;overflow:hidden;position:relative'
-    this.canvasWrap = document.createElement('div')
-    this.canvasWrap.className = 'canvas-wrap'
-    this.canvas = document.createElement('canvas')
+    this.canvasWrap = element('div', 'canvas-wrap')
+    this.canvas = element('canvas')
     this.canvas.tabIndex = 0
     Object.assign(this.canvas, { viewer: this })
     this.canvasWrap.append(this.canvas)
@@ -263,15 +262,10 @@ export class Viewer3D extends ViewOperations {
   }
 
   private addSpinner(): void {
-    this.loader = document.createElement('div')
+    this.loader = element('div', 'spinner')
     this.loader.id = 'loader'
-    this.loader.className = 'spinner'
     if (this.canvasConfig.disableSpinner !== true) {
-      for (const name of ['bounce1', 'bounce2', 'bounce3']) {
-        const dot = document.createElement('div')
-        dot.className = name
-        this.loader.append(dot)
-      }
+      this.loader.append(...['bounce1', 'bounce2', 'bounce3'].map((name) => element('div', name)))
     }
     this.container.append(this.loader)
   }

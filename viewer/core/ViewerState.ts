@@ -1,12 +1,12 @@
+import { type CameraDescription, switchProjection } from '../engine/fileViews'
+import { waitForModel } from '../engine/waitForModel'
 import { stderr } from '../foundation/stderr'
 import { Vector3, Vector4 } from '../foundation/three'
 import type { VktLoader } from '../loading/VktLoader'
 import { LightPresets } from '../materials/lightPresets'
 import { OBJECT_TREE_CREATED_EVENT, OBJECT_TREE_UNAVAILABLE_EVENT } from '../shared/eventNames'
 import { applyStateFilter, type StateFilter } from './applyStateFilter'
-import { type CameraDescription, switchProjection } from './fileViews'
 import type { Viewer3D } from './Viewer3D'
-import { waitForModel } from './waitForModel'
 
 /** A saved view as JSON. Records also come from other people, so that every value may be missing or wrong. */
 export interface ViewerStateRecord {
@@ -272,7 +272,7 @@ export class ViewerState {
     if (isNumber(lightMultiplier) && isNumber(exposure)) {
       if (impl.dir_light1) impl.dir_light1.intensity = 2 ** lightMultiplier
       impl.setTonemapExposureBias(exposure)
-      impl.invalidate(true)
+      impl.redraw()
     }
     const { antiAliasing = prefs.get('antialiasing') as boolean } = appearance ?? {}
     const { progressiveDisplay, ghostHidden, displayLines } = appearance ?? {}

@@ -1,3 +1,4 @@
+import { waitForModel } from '../engine/waitForModel'
 import { Box3 } from '../foundation/three'
 import type { RenderModel } from '../scene/RenderModel'
 import {
@@ -7,7 +8,6 @@ import {
   OBJECT_TREE_UNAVAILABLE_EVENT,
 } from '../shared/eventNames'
 import type { ViewOperations } from './ViewOperations'
-import { waitForModel } from './waitForModel'
 
 /**
  * Moves the camera until the objects fill the view. Without any it is the selection, and with nothing selected all

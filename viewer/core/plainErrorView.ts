@@ -1,3 +1,4 @@
+import { element } from '../foundation/dom'
 import { translate } from '../foundation/i18n'
 import type { Hint, ShownError } from './parseErrorString'
 import './viewer.css'
@@ -18,9 +19,13 @@ export const plainErrorView: ErrorView = {
     const box = element('div', `kelv-plain-error ${imageClass}`)
     box.setAttribute('role', 'alert')
     for (const { title, message, hints } of [error].flat()) {
-      box.append(element('h1', '', title.trim()), element('p', '', message.trim()), list(hints))
+      box.append(
+        element('h1', '', { text: title.trim() }),
+        element('p', '', { text: message.trim() }),
+        list(hints),
+      )
     }
-    const button = element('button', '', translate('OK'))
+    const button = element('button', '', { text: translate('OK') })
     button.onclick = () => close(box)
     box.append(button)
     container.append(box)
@@ -45,22 +50,13 @@ function list(hints: Hint[]): HTMLElement {
     item.append(...hint.map((piece) => (typeof piece === 'string' ? piece : link(piece))))
     return item
   })
-  const all = element('ul')
-  all.append(...items)
-  return all
+  return element('ul', '', {}, ...items)
 }
 
 function link({ text, href }: { text: string; href: string }): HTMLElement {
-  const anchor = element('a', '', text) as HTMLAnchorElement
+  const anchor = element('a', '', { text })
   anchor.href = href
   anchor.target = '_blank'
   anchor.rel = 'noopener'
   return anchor
-}
-
-function element(name: string, className = '', text = ''): HTMLElement {
-  const made = document.createElement(name)
-  if (className) made.className = className
-  made.textContent = text
-  return made
 }

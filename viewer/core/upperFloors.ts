@@ -1,4 +1,5 @@
 import type { GestureEvent } from '../tools/gestures'
+import type { ErrorView } from './plainErrorView'
 import type { Viewer3D } from './Viewer3D'
 
 export interface ContextMenu {
@@ -19,4 +20,6 @@ export const upperFloors: {
   createLiveReviewClient?(viewer: Viewer3D): LiveReviewClient
   /** The user as live review shows them, named at the `Initializer`. */
   setUserName?(name: string): void
+  /** A better way to show errors than a plain box. */
+  errorView?: ErrorView
 } = {}

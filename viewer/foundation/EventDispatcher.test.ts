@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { EventDispatcher, type ViewerEvent } from './EventDispatcher'
+import { EventDispatcher } from './EventDispatcher'
 
 test('a dispatch calls the listeners that the type had when it began', () => {
   const source = new EventDispatcher()
@@ -25,7 +25,7 @@ test('an event names its first source, and one without a type is refused', () =>
   const source = new EventDispatcher()
   const heard = vi.fn()
   source.addEventListener('x', heard)
-  const event: ViewerEvent = { type: 'x' }
+  const event: { type: string; target?: unknown } = { type: 'x' }
   source.fireEvent(event)
   expect(heard.mock.contexts[0]).toBe(source)
   const relay = new EventDispatcher()

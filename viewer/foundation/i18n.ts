@@ -7,12 +7,13 @@ type Table = Map<string, string>
 
 const FALLBACK = 'en'
 const LANGUAGES = 'cs de en es fr it ja ko pl pt-BR ru tr zh-HANS zh-HANT'.split(' ')
-/** Attribute value that translates an element's placeholder in place of its text. */
-const PLACEHOLDER = '[placeholder]'
+/** At the start of a key: the text goes into this attribute of the element, not into the element. */
+const ATTRIBUTE = /^\[(placeholder|title)\]/
 
 const english = readTable(englishTexts)
 const tables = new Map<string, Table>([[FALLBACK, english]])
 let language = FALLBACK
+const languageListeners = new Set<() => void>()
 
 export interface TranslateOptions {
   /** Shown when no table has the key. */
@@ -38,8 +39,9 @@ export function fillIn(text: string, values: { [position: number]: string | numb
 export function localize(root: ParentNode = document): void {
   for (const element of root.querySelectorAll('[data-i18n]')) {
     const key = element.getAttribute('data-i18n') ?? ''
-    if (!key.startsWith(PLACEHOLDER)) element.textContent = translate(key)
-    else element.setAttribute('placeholder', translate(key.slice(PLACEHOLDER.length)))
+    const [mark = '', attribute] = ATTRIBUTE.exec(key) ?? []
+    if (attribute) element.setAttribute(attribute, translate(key.slice(mark.length)))
+    else element.textContent = translate(key)
   }
 }
 
@@ -56,8 +58,25 @@ export async function setLanguage(code: string, callback?: () => void): Promise<
       stderr(`No texts for the language ${code}:`, error)
     }
   }
-  if (code === language) localize()
+  if (code === language) {
+    localize()
+    for (const run of [...languageListeners]) run()
+  }
   callback?.()
+}
+
+/**
+ * For texts that `localize` can't reach: `run` comes after each change of language, when the elements of the page
+ * have their new texts. The answer stops that.
+ */
+export function whenLanguageChanges(run: () => void): () => void {
+  languageListeners.add(run)
+  return () => languageListeners.delete(run)
+}
+
+/** The code of the language in use. */
+export function currentLanguage(): string {
+  return language
 }
 
 /** The supported language for a browser's language tag. */

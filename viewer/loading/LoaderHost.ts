@@ -15,7 +15,7 @@ export interface LoaderHost {
   /** Finds the material of a mesh; `materialId` is a key of the package's materials. */
   setupMesh(model: RenderModel, geometry: JovBufferGeometry, materialId: string, matrix?: Matrix4): MeshInfo
   signalProgress(percent: number, message?: string): void
-  invalidate(needsClear: boolean, needsRender?: boolean, overlayDirty?: boolean): void
+  drawMissing(): void
   onLoadComplete(model: RenderModel): void
 }
 

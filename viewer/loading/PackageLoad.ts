@@ -190,7 +190,7 @@ export class PackageLoad {
     if (!this.model || this.hasBvh) return
     this.hasBvh = true
     this.model.setBVH(new NodeArray(nodes), primitives)
-    this.host.invalidate(false, true)
+    this.host.drawMissing()
   }
 
   /** Building it blocks the page, so it is done only when nobody else will and nothing else is left to do. */

@@ -51,5 +51,5 @@ export function repaintWhenGrown(model: RenderModel, host: LoaderHost): void {
   if (data.geomPolyCount <= data.nextRepaintPolys) return
   data.numRepaints++
   data.nextRepaintPolys += FIRST_REPAINT * REPAINT_GROWTH ** data.numRepaints
-  host.invalidate(false, true)
+  host.drawMissing()
 }

@@ -14,7 +14,7 @@ export interface MaterialHost {
   /** Colours of the background, from 0 to 1. */
   clearColorTop: Vector3
   clearColorBottom: Vector3
-  invalidate(needsClear: boolean, needsRender?: boolean, overlayDirty?: boolean): void
+  redraw(): void
   /** An environment file is missing or unreadable: the viewer goes on without any, and with its lights on. */
   environmentFailed(): void
 }

@@ -83,7 +83,7 @@ export class MaterialManager {
 
   /** At the start of every frame: textures that have arrived come into use. */
   updateMaterials(): void {
-    if (this.textures.update()) this.host.invalidate(true)
+    if (this.textures.update()) this.host.redraw()
   }
 
   /** Releases the materials and textures of a package, or all of them. */
@@ -117,6 +117,11 @@ export class MaterialManager {
   addMaterialNonHDR(name: string, material: ViewerMaterial, owner: Owner = null): void {
     material.cutplanes = this.cutplanes
     this.materialsNonHDR.set(owner, name, material)
+  }
+
+  /** The material itself stays with its owner. */
+  removeMaterialNonHDR(name: string, owner: Owner = null): void {
+    this.materialsNonHDR.delete(owner, name)
   }
 
   /** A copy that belongs to the caller. It takes part in the lighting and the cut planes like the original. */
@@ -206,7 +211,7 @@ export class MaterialManager {
 
   private light(maps: Partial<Lighting>): void {
     this.host.glrenderer().lighting.change(maps)
-    this.host.invalidate(true)
+    this.host.redraw()
   }
 
   private reportEnvironment(error: unknown): void {

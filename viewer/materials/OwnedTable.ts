@@ -16,6 +16,10 @@ export class OwnedTable<Item> {
     this.tables.set(owner, table.set(key, item))
   }
 
+  delete(owner: Owner, key: string): void {
+    this.tables.get(owner)?.delete(key)
+  }
+
   of(owner: Owner): Item[] {
     return [...(this.tables.get(owner)?.values() ?? [])]
   }

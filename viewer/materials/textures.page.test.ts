@@ -45,10 +45,10 @@ it('materials share a picture, and are drawn with it from the next frame', async
   manager.updateMaterials()
   expect(first.version).toBeGreaterThan(versions[0])
   expect(second.version).toBeGreaterThan(versions[1])
-  expect(host.invalidate).toHaveBeenCalledWith(true)
-  host.invalidate.mockClear()
+  expect(host.redraw).toHaveBeenCalled()
+  host.redraw.mockClear()
   manager.updateMaterials()
-  expect(host.invalidate).not.toHaveBeenCalled()
+  expect(host.redraw).not.toHaveBeenCalled()
 })
 
 it('a model that is unloaded while its textures load gets none', async () => {

@@ -1,4 +1,5 @@
 import './cubeMenu.css'
+import { element, showKey } from '../foundation/dom'
 import { translate } from '../foundation/i18n'
 import { Vector2 } from '../foundation/three'
 
@@ -22,15 +23,14 @@ export type RowState = (() => boolean) | null
 /** The drop-down menu of the orientation cube. Its rows are only shown here; the cube finds the chosen one. */
 export class CubeMenu {
   readonly size = new Vector2()
-  readonly #element = document.createElement('ul')
+  readonly #element = element('ul', 'dropDownMenu')
   readonly #radios: { control: HTMLInputElement; isChecked: () => boolean }[] = []
 
   /** Texts are keys of translation; null stands for a separator. */
   constructor(texts: (string | null)[], enabled: boolean[], states: RowState[], container: HTMLElement) {
-    this.#element.className = 'dropDownMenu'
     let rows = 0
     texts.forEach((key, index) => {
-      const row = document.createElement('li')
+      const row = element('li')
       if (key === null) row.className = 'dropDownMenuSeparator'
       else {
         row.id = `menuItem${rows++}`
@@ -57,22 +57,17 @@ export class CubeMenu {
   }
 
   #fillRow(row: HTMLElement, key: string, isEnabled: boolean, isChecked: RowState): void {
-    let text = row
     if (isChecked) {
-      const control = document.createElement('input')
+      const control = element('input', 'dropDownMenuCheck')
       control.type = 'radio'
-      control.className = 'dropDownMenuCheck'
-      text = document.createElement('label')
-      text.className = 'dropDownMenuCheckText'
       row.className = 'dropDownMenuCheckbox'
-      row.append(control, text)
+      // On the text alone: a change of language replaces all that the element holds.
+      row.append(control, element('label', 'dropDownMenuCheckText', { key }))
       this.#radios.push({ control, isChecked })
     } else {
       row.className = isEnabled ? 'dropDownMenuItem' : 'dropDownMenuItemDisabled'
+      showKey(row, key)
     }
-    // On the text alone: a change of language replaces all that the element holds.
-    text.dataset.i18n = key
-    text.textContent = translate(key)
   }
 
   #moveTo(left: number, top: number): void {

@@ -14,6 +14,13 @@ export interface CameraChangedEvent {
   camera: UnifiedCamera
 }
 
+declare module '../foundation/EventDispatcher' {
+  interface ViewerEvents {
+    /** One record for all frames, so listeners keep nothing of it. */
+    [CAMERA_CHANGE_EVENT]: { camera: UnifiedCamera }
+  }
+}
+
 /**
  * The viewer's one camera. It switches between perspective and orthographic projection so that what lies at
  * the target keeps its size. In an orthographic view the distance to the target is the height of the view.

@@ -1,9 +1,9 @@
-import type { EventListener, ViewerEvent } from '../foundation/EventDispatcher'
+import type { EventDispatcher, EventOf } from '../foundation/EventDispatcher'
 import { Vector3 } from '../foundation/three'
 import { CAMERA_CHANGE_EVENT } from '../shared/eventNames'
 import { Gyrel } from './Gyrel'
 import type { Navigation } from './Navigation'
-import type { CameraChangedEvent, UnifiedCamera } from './UnifiedCamera'
+import type { UnifiedCamera } from './UnifiedCamera'
 
 /** What the camera engine needs of the viewer. */
 export interface CameraLinkHost {
@@ -12,10 +12,7 @@ export interface CameraLinkHost {
   canvas: HTMLElement | null
   navigation: Navigation
   /** Fires "cameraChanged" in every frame that moved. */
-  events: {
-    addEventListener(type: string, listener: EventListener<CameraChangedEvent>): void
-    removeEventListener(type: string, listener: EventListener<CameraChangedEvent>): void
-  }
+  events: Pick<EventDispatcher, 'addEventListener' | 'removeEventListener'>
   /** The next frame draws the moved camera. */
   syncCamera(worldUpChanged: boolean): void
   showPivot(state: boolean): void
@@ -46,7 +43,7 @@ export function linkCameras(host: CameraLinkHost): { gyrel: Gyrel; release(): vo
   }
   gyrel.pivotDisplayCallback = (state) => host.showPivot(state)
 
-  const follow = (event: CameraChangedEvent & ViewerEvent) => gyrel.sync(event.camera)
+  const follow = (event: EventOf<typeof CAMERA_CHANGE_EVENT>) => gyrel.sync(event.camera)
   events.addEventListener(CAMERA_CHANGE_EVENT, follow)
   gyrel.sync(camera)
   return {

@@ -1,4 +1,4 @@
-import type { ViewerEvent } from '../foundation/EventDispatcher'
+import type { EventOf } from '../foundation/EventDispatcher'
 import { stderr } from '../foundation/stderr'
 import { Box3 } from '../foundation/three'
 import {
@@ -12,13 +12,7 @@ import type { SelectionMode } from './flags'
 import type { RenderModel } from './RenderModel'
 import type { SceneHost } from './SceneHost'
 import { Selector } from './Selector'
-
-interface SelectionRecord {
-  fragIdsArray: number[]
-  dbIdArray: number[]
-  nodeArray: number[]
-  model: RenderModel
-}
+import type { SelectionRecord } from './sceneEvents'
 
 /** The viewer's one front for selection. Calls that name no model go to the first one. */
 export class MultiModelSelector {
@@ -27,8 +21,8 @@ export class MultiModelSelector {
     const changes = Array.from(this.selectors.values(), (selector) => selector.deselectInvisible())
     if (changes.includes(true)) this.fireSelectionChanged()
   }
-  private readonly onObjectTree = ({ model }: ViewerEvent & { model?: RenderModel }) =>
-    model && this.selectors.get(model)?.onObjectTree()
+  private readonly onObjectTree = ({ model }: EventOf<typeof OBJECT_TREE_CREATED_EVENT>) =>
+    this.selectors.get(model)?.onObjectTree()
 
   constructor(private readonly viewer: SceneHost) {
     viewer.api.addEventListener(ISOLATE_EVENT, this.deselectInvisible)

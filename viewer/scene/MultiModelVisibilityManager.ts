@@ -1,4 +1,4 @@
-import type { ViewerEvent } from '../foundation/EventDispatcher'
+import type { EventOf } from '../foundation/EventDispatcher'
 import { stderr } from '../foundation/stderr'
 import { OBJECT_TREE_CREATED_EVENT } from '../shared/eventNames'
 import type { TreeNode } from './InstanceTree'
@@ -9,8 +9,8 @@ import { VisibilityManager } from './VisibilityManager'
 /** The viewer's one front for visibility. Calls that name no model go to the first one. */
 export class MultiModelVisibilityManager {
   private readonly managers = new Map<RenderModel, VisibilityManager>()
-  private readonly onObjectTree = ({ model }: ViewerEvent & { model?: RenderModel }) =>
-    model && this.managers.get(model)?.onObjectTree()
+  private readonly onObjectTree = ({ model }: EventOf<typeof OBJECT_TREE_CREATED_EVENT>) =>
+    this.managers.get(model)?.onObjectTree()
 
   constructor(private readonly viewer: SceneHost) {
     viewer.api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)

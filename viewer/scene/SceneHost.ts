@@ -9,5 +9,5 @@ export interface SceneHost {
   highlightObjectNode(model: RenderModel, dbId: number, value: boolean, simpleHighlight?: boolean): void
   highlightFragment(model: RenderModel, fragId: number, value: boolean, simpleHighlight?: boolean): void
   sceneUpdated(objectsMoved: boolean): void
-  invalidate(needsClear: boolean, needsRender?: boolean, overlayDirty?: boolean): void
+  redraw(): void
 }

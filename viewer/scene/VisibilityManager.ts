@@ -51,7 +51,7 @@ export class VisibilityManager {
     this.isolatedNodes.clear()
     this.hiddenNodes.clear()
     this.viewerImpl.sceneUpdated(true)
-    this.viewerImpl.invalidate(true)
+    this.viewerImpl.redraw()
     this.fire(ISOLATE_EVENT, [])
   }
 
@@ -67,7 +67,7 @@ export class VisibilityManager {
     for (const node of nodes) this.changeVisibility(node, true)
     this.viewerImpl.sceneUpdated(true)
     this.fire(ISOLATE_EVENT, nodes)
-    this.viewerImpl.invalidate(true)
+    this.viewerImpl.redraw()
   }
 
   hide(node: TreeNode | TreeNode[]): void {

@@ -31,7 +31,7 @@ test.each(Object.entries(TREES))('random calls during a load end as after it: %s
     const loading = new RecordingScene()
     const giveTree = () => {
       made.giveTree(groups)
-      loading.api.fireEvent({ type: OBJECT_TREE_CREATED_EVENT, model: made.model })
+      loading.api.fireEvent({ type: OBJECT_TREE_CREATED_EVENT, vkt: made.model.getData(), model: made.model })
     }
     const arrivals = [
       ...PARTS.map((_, fragId) => () => made.giveGeometry(fragId)),
@@ -105,7 +105,7 @@ test('what was hidden or selected before the tree came is so in the tree', () =>
   selector.setSelection([41, 15])
   expect(host.highlighted).toEqual(new Set([14]))
   made.giveTree(TREES['one root'])
-  host.api.fireEvent({ type: OBJECT_TREE_CREATED_EVENT, model: made.model })
+  host.api.fireEvent({ type: OBJECT_TREE_CREATED_EVENT, vkt: made.model.getData(), model: made.model })
   const tree = made.model.getData().instanceTree
   expect([3, 5, 12, 40].map((dbId) => tree?.isNodeHidden(dbId))).toEqual([true, false, true, false])
   visibility.toggleVisibility(3)

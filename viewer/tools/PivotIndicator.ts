@@ -57,6 +57,6 @@ export class PivotIndicator {
   }
 
   private redraw(): void {
-    this.engine.invalidate(false, false, true)
+    this.engine.redrawOverlays()
   }
 }

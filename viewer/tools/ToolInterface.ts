@@ -1,7 +1,14 @@
+import type { TOOL_CHANGE_EVENT } from '../shared/eventNames'
 import type { GestureEvent } from './gestures'
 import type { ToolViewer } from './host'
 import type { ToolController } from './ToolController'
 import type { ViewingUtilities } from './ViewingUtilities'
+
+declare module '../foundation/EventDispatcher' {
+  interface ViewerEvents {
+    [TOOL_CHANGE_EVENT]: { toolName: string; tool: Tool; active: boolean }
+  }
+}
 
 /** Where a pointer is on the canvas: in pixels from the top left, and from -1 to 1 with y up. */
 export interface CanvasPosition {

@@ -118,8 +118,7 @@ export class ViewingUtilities {
 
   /** Goes on with a fade. Whoever shows the pivot fading calls it in every frame. */
   pivotUpdate(): void {
-    if (this.pivotIndicator.shown && this.pivotIndicator.fade())
-      this.viewerImpl.invalidate(false, false, true)
+    if (this.pivotIndicator.shown && this.pivotIndicator.fade()) this.viewerImpl.redrawOverlays()
   }
 
   /** `isSet` marks the pivot as chosen; false leaves the mark as it is. */

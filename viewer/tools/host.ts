@@ -20,7 +20,7 @@ export interface ToolEngine {
   api: ToolViewer
   selector: Pick<MultiModelSelector, 'setSelection' | 'toggleSelection'> | null
   log(entry: LogEntry): void
-  invalidate(needsClear: boolean, needsRender?: boolean, overlayDirty?: boolean): void
+  redrawOverlays(): void
   /** The bounds of the selection, or of all that is visible. */
   getFitBounds(ignoreSelection: boolean): Box3
   hitTestViewport(point: ViewportPoint, ignoreTransparent: boolean): Hit | null

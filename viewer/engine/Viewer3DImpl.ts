@@ -191,8 +191,23 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     this.webglRenderer.dispose()
   }
 
+  redraw(): void {
+    this.loop.redraw()
+  }
+
+  drawMissing(): void {
+    this.loop.drawMissing()
+  }
+
+  redrawOverlays(): void {
+    this.loop.redrawOverlays()
+  }
+
+  /** The three requests by flags, as host pages ask. */
   invalidate(needsClear: boolean, needsRender?: boolean, overlayDirty?: boolean): void {
-    this.loop.invalidate(needsClear, needsRender, overlayDirty)
+    if (needsClear) this.redraw()
+    if (needsRender) this.drawMissing()
+    if (overlayDirty) this.redrawOverlays()
   }
 
   sceneUpdated(objectsMoved: boolean): void {
@@ -234,7 +249,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     }
     this.context = context ?? this.ownContext
     this.materials.addMaterialNonHDR('normalsMaterial', this.context.getDepthMaterial())
-    this.invalidate(true)
+    this.redraw()
     this.sceneUpdated(false)
   }
 
@@ -389,17 +404,19 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     materialPost?: ViewerMaterial,
     camera?: Camera,
   ): void {
-    if (materialPre) this.materials.addMaterialNonHDR(`${name}_pre`, materialPre)
-    if (materialPost) this.materials.addMaterialNonHDR(`${name}_post`, materialPost)
+    if (materialPre) this.materials.addMaterialNonHDR(preMaterial(name), materialPre)
+    if (materialPost) this.materials.addMaterialNonHDR(postMaterial(name), materialPost)
     this.overlays.create(name, materialPre, materialPost, camera)
   }
 
   removeOverlayScene(name: string): void {
-    if (this.overlays.scenes.delete(name)) this.invalidate(false, false, true)
+    this.materials.removeMaterialNonHDR(preMaterial(name))
+    this.materials.removeMaterialNonHDR(postMaterial(name))
+    if (this.overlays.scenes.delete(name)) this.redrawOverlays()
   }
 
   addOverlay(name: string, object: Object3D): void {
-    if (this.overlays.add(name, object)) this.invalidate(false, false, true)
+    if (this.overlays.add(name, object)) this.redrawOverlays()
   }
 
   addMultipleOverlays(name: string, objects: Record<string, Object3D> | Object3D[]): void {
@@ -407,7 +424,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   removeOverlay(name: string, object: Object3D): void {
-    if (this.overlays.remove(name, object)) this.invalidate(false, false, true)
+    if (this.overlays.remove(name, object)) this.redrawOverlays()
   }
 
   removeMultipleOverlays(name: string, objects: Record<string, Object3D> | Object3D[]): void {
@@ -415,7 +432,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   clearOverlay(name: string): void {
-    if (this.overlays.clear(name)) this.invalidate(false, false, true)
+    if (this.overlays.clear(name)) this.redrawOverlays()
   }
 
   highlightObjectNode(model: RenderModel, dbId: number, value: boolean, simpleHighlight?: boolean): void {
@@ -431,9 +448,9 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     if (value && !simpleHighlight) this.overlays.select(model, fragId, mesh)
     if (!value) this.overlays.deselect(model, fragId)
     if (simpleHighlight || !value) {
-      if (model.setHighlighted(fragId, value)) this.invalidate(true)
+      if (model.setHighlighted(fragId, value)) this.redraw()
     }
-    this.invalidate(false, false, true)
+    this.redrawOverlays()
   }
 
   /** A new box around everything visible. */
@@ -491,7 +508,8 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     if (index === this.lightPreset && !force) return
     this.lightPreset = presetIndex(index)
     applyLightPreset(this, this.lightPresetRow())
-    this.invalidate(true, false, true)
+    this.redraw()
+    this.redrawOverlays()
     this.fireRenderOptionChanged()
   }
 
@@ -502,7 +520,8 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   environmentFailed(): void {
     applyWithoutEnvironment(this)
-    this.invalidate(true, false, true)
+    this.redraw()
+    this.redrawOverlays()
   }
 
   /** 0 to 255 each: above and below. */
@@ -522,12 +541,12 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   toggleProgressive(on: boolean): void {
-    this.invalidate(on !== this.progressiveRender)
+    if (on !== this.progressiveRender) this.redraw()
     this.progressiveRender = on
   }
 
   toggleGhosting(on: boolean): void {
-    this.invalidate(on !== this.showGhosting)
+    if (on !== this.showGhosting) this.redraw()
     this.showGhosting = on
   }
 
@@ -562,7 +581,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     this.envMapBackground = on
     this.context.toggleEnvMapBackground(on)
     this.ground.follow((reflection) => reflection.toggleEnvMapBackground(on))
-    this.invalidate(isChange, isChange)
+    if (isChange) this.redraw()
   }
 
   isEnvMapBackground(): boolean {
@@ -593,7 +612,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   setSelectionColor(color: Color): void {
-    this.invalidate(false, false, !color.equals(this.selectionMaterialBase.color))
+    if (!color.equals(this.selectionMaterialBase.color)) this.redrawOverlays()
     this.selectionMaterialBase.color.copy(color)
     this.selectionMaterialTop.color.copy(color)
   }
@@ -626,11 +645,11 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   setGroundShadowColor(color: Color): void {
-    if (this.ground.setShadowStyle({ color })) this.invalidate(true)
+    if (this.ground.setShadowStyle({ color })) this.redraw()
   }
 
   setGroundShadowAlpha(alpha: number): void {
-    if (this.ground.setShadowStyle({ alpha })) this.invalidate(true)
+    if (this.ground.setShadowStyle({ alpha })) this.redraw()
   }
 
   toggleGroundReflection(on: boolean): void {
@@ -638,11 +657,11 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   setGroundReflectionColor(color: Color): void {
-    if (this.ground.setReflectionStyle({ color })) this.invalidate(true)
+    if (this.ground.setReflectionStyle({ color })) this.redraw()
   }
 
   setGroundReflectionAlpha(alpha: number): void {
-    if (this.ground.setReflectionStyle({ alpha })) this.invalidate(true)
+    if (this.ground.setReflectionStyle({ alpha })) this.redraw()
   }
 
   fireRenderOptionChanged(): void {
@@ -735,17 +754,22 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   /** Listeners hear of every call. A picture that is still right is not drawn again, or one of them might ask for ever. */
   private tellOption(isChange: boolean): void {
-    this.invalidate(isChange)
+    if (isChange) this.redraw()
     this.fireRenderOptionChanged()
   }
 
   /** The GPU has forgotten everything; the renderer makes its own things again. */
   private onContextRestored(): void {
     this.ground.rebuild()
-    this.invalidate(true, true, true)
+    this.redraw()
+    this.redrawOverlays()
   }
 
   private fire(type: string, fields: object = {}): void {
     this.api.fireEvent({ type, ...fields })
   }
 }
+
+/** Under which names an overlay's materials stand in the material manager. */
+const preMaterial = (overlay: string) => `${overlay}_pre`
+const postMaterial = (overlay: string) => `${overlay}_post`

@@ -58,11 +58,7 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
     ({ engine }) => engine.syncCamera(),
     [['beginScene', 'parts', 'renderOverlays', 'composeFinalFrame'], []],
   ],
-  [
-    'a material changed',
-    ({ engine }) => engine.invalidate(true),
-    [['beginScene', 'parts', 'composeFinalFrame'], []],
-  ],
+  ['a material changed', ({ engine }) => engine.redraw(), [['beginScene', 'parts', 'composeFinalFrame'], []]],
   [
     'an overlay changed',
     ({ engine }) => engine.addOverlay('selection', new Mesh()),
@@ -72,7 +68,7 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
     'highlighted parts come first',
     ({ engine }) => {
       engine.model?.setHighlighted(3, true)
-      engine.invalidate(true)
+      engine.redraw()
     },
     [['beginScene', 'highlighted', 'parts', 'composeFinalFrame'], []],
   ],
@@ -80,7 +76,7 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
     'ghosts come last',
     ({ engine }) => {
       engine.model?.setVisibility(3, false)
-      engine.invalidate(true)
+      engine.redraw()
     },
     [['beginScene', 'parts', 'composeFinalFrame'], ['ghosts', 'composeFinalFrame'], []],
   ],
@@ -100,7 +96,7 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
 
 test('a request made during a frame is served by the next one', () => {
   const { engine, frame } = engineWithModel()
-  const ask = vi.fn(() => engine.invalidate(true))
+  const ask = vi.fn(() => engine.redraw())
   engine.api.addEventListener('cameraChanged', ask)
   engine.syncCamera()
   frame()

@@ -87,8 +87,7 @@ export class Picking {
 
   rollover(point: ViewportPoint): void {
     const { engine } = this
-    if (engine.model && engine.renderer().rolloverObjectViewport(point.x, point.y))
-      engine.invalidate(false, false, true)
+    if (engine.model && engine.renderer().rolloverObjectViewport(point.x, point.y)) engine.redrawOverlays()
   }
 
   /** An object with all below it, whose ids follow each other. */
@@ -98,7 +97,7 @@ export class Picking {
     const below: number[] = []
     tree?.enumNodeChildren(dbId, (child) => below.push(child), true)
     const ids = tree ? [dbId, ...below.slice(1).sort((a, b) => a - b)] : [dbId]
-    if (engine.renderer().rolloverObjectViewport(null, null, ids)) engine.invalidate(false, false, true)
+    if (engine.renderer().rolloverObjectViewport(null, null, ids)) engine.redrawOverlays()
   }
 
   private hitAfterScene(origin: Vector3, direction: Vector3): RayHit | undefined {

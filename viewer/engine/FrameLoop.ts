@@ -62,16 +62,30 @@ export class FrameLoop {
     cancelAnimationFrame(this.request)
   }
 
-  invalidate(needsClear = false, needsRender = false, overlayDirty = false): void {
-    this.needsClear ||= needsClear
-    this.needsRender ||= needsRender
-    this.overlayDirty ||= overlayDirty
+  /** The whole picture has become old. */
+  redraw(): void {
+    this.needsClear = true
+  }
+
+  /** Parts have come that the picture lacks. */
+  drawMissing(): void {
+    this.needsRender = true
+  }
+
+  /** Only what lies over the model has become old. */
+  redrawOverlays(): void {
+    this.overlayDirty = true
+  }
+
+  private redrawAll(): void {
+    this.redraw()
+    this.redrawOverlays()
   }
 
   /** The ground must follow. */
   sceneUpdated(): void {
     this.sceneDirty = true
-    this.invalidate(true, false, true)
+    this.redrawAll()
   }
 
   /** A program moved the camera. */
@@ -98,7 +112,7 @@ export class FrameLoop {
     const steered = engine.controls.update(timeStamp)
     const moved = animated || steered || this.cameraUpdated
     this.cameraUpdated = false
-    if (moved) this.invalidate(true, false, true)
+    if (moved) this.redrawAll()
     if (this.overlayDirty) engine.overlays.followFragments()
     if (engine.renderer().overlayUpdate(timeStamp)) this.overlayDirty = true
     if (this.sceneDirty) engine.ground.place()
@@ -120,7 +134,8 @@ export class FrameLoop {
       else this.lastBegin = -1
       this.draw(frame)
     } catch (error) {
-      this.invalidate(needsClear, needsRender)
+      this.needsClear ||= needsClear
+      this.needsRender ||= needsRender
       throw error
     }
     if (frame.shows) engine.renderer().composeFinalFrame(frame.shows === 'without occlusion')
@@ -243,7 +258,7 @@ export class FrameLoop {
     engine.renderer().setSize(width, height)
     engine.controls.handleResize()
     engine.ground.follow((reflection) => reflection.setSize(width, height))
-    this.invalidate(true, true, true)
+    this.redrawAll()
     engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height })
   }
 

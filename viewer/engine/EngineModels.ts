@@ -43,7 +43,7 @@ export class EngineModels {
     }
     if (!engine.setLightPresetFromFile(model)) engine.setLightPreset(engine.currentLightPreset(), true)
     engine.fireRenderOptionChanged()
-    engine.invalidate(true)
+    engine.redraw()
   }
 
   setupMesh(model: RenderModel, geometry: JovBufferGeometry, materialId: string, matrix?: Matrix4): MeshInfo {
@@ -82,7 +82,7 @@ export class EngineModels {
     if (engine.model === model) engine.model = engine.modelQueue().getModels()[0] ?? null
     if (!engine.model) engine.forgetExplodeScale()
     engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model })
-    engine.invalidate(true)
+    engine.redraw()
   }
 
   /** Leaves an empty screen. */

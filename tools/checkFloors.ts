@@ -1,0 +1,53 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import ts from 'typescript'
+
+/** The floors of the viewer, lowest first. Rooms on one floor don't know each other. */
+const FLOORS = [
+  ['shared'],
+  ['worker', 'foundation'],
+  ['scene'],
+  ['render'],
+  ['materials', 'loading', 'navigation'],
+  ['tools'],
+  ['engine'],
+  ['core'],
+  ['ui'],
+  ['extensions'],
+]
+/** Runs by itself: what it knows reaches the page in messages. */
+const ALONE = 'worker'
+/** `index.ts`, `full.ts` and `namespace.ts`, which put the floors together. */
+const ROOF = FLOORS.length
+
+const floorOf = (room: string) => FLOORS.findIndex((rooms) => rooms.includes(room))
+
+const faults: string[] = []
+for (const name of readdirSync('viewer', { recursive: true, encoding: 'utf8' })) {
+  if (!name.endsWith('.ts') || /\.(test|bench|d)\.ts$/.test(name)) continue
+  const file = join('viewer', name)
+  const { importedFiles } = ts.preProcessFile(readFileSync(file, 'utf8'))
+  for (const { fileName } of importedFiles) {
+    if (!mayImport(file, fileName)) faults.push(`${file} may not import ${fileName}`)
+  }
+}
+if (faults.length > 0) {
+  console.error(faults.join('\n'))
+  console.error('Each floor of the viewer imports only from those below it: see ARCHITECTURE.md.')
+  process.exit(1)
+}
+
+/** Imports of types count like all others. */
+function mayImport(file: string, imported: string): boolean {
+  const room = file.split('/')[1]
+  if (!imported.startsWith('.'))
+    return imported.split('/')[0] !== 'three' || file === 'viewer/foundation/three.ts'
+  const [top, target] = join(dirname(file), imported).split('/')
+  // Texts and other files that are no code may lie anywhere.
+  if (top !== 'viewer') return top === 'res'
+  const from = room.endsWith('.ts') ? ROOF : floorOf(room)
+  if (from < 0) return false
+  if (target === room) return true
+  const to = floorOf(target)
+  return to >= 0 && target !== ALONE ? to < from : from === ROOF
+}

@@ -1,0 +1,8 @@
+import { VktLoader } from './VktLoader'
+
+/** What classic host pages find of this floor, by the path of the namespace. */
+export const published = {
+  'Kelvoran.Viewing.Private': {
+    VktLoader,
+  },
+}
