@@ -38,8 +38,9 @@ export class RenderBatch {
   /** Draws every fragment with this material; set for one draw and taken off again. */
   overrideMaterial: unknown = null
   sortDone = false
-  /** Milliseconds that drawing this batch takes, averaged. */
+  /** Milliseconds that drawing this batch takes, averaged. The first draw waits for programs and buffers. */
   avgFrameTime: number | undefined
+  private wasDrawn = false
   /** Fragments added in rising order; the batch is sorted by material once all have come. */
   numAdded = 0
   readonly boundingBox = new Box3()
@@ -70,6 +71,16 @@ export class RenderBatch {
 
   getIndices(): Int32Array {
     return this.indices instanceof Int32Array ? this.indices : this.indices[0]
+  }
+
+  /** Takes note of how long a draw took, and answers what drawing this batch takes as a rule. */
+  takeTime(milliseconds: number): number {
+    const { avgFrameTime: average } = this
+    if (this.wasDrawn) {
+      this.avgFrameTime = average === undefined ? milliseconds : 0.8 * average + 0.2 * milliseconds
+    }
+    this.wasDrawn = true
+    return this.avgFrameTime ?? 0
   }
 
   /** The mesh is refilled for the next fragment: use it at once and keep nothing of it. */

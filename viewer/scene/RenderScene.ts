@@ -92,10 +92,8 @@ export class RenderScene {
       draw(batch)
       this.drawn++
       const now = performance.now()
-      const spent = now - started
+      timeRemaining -= batch.takeTime(now - started)
       started = now
-      batch.avgFrameTime = batch.avgFrameTime === undefined ? spent : 0.8 * batch.avgFrameTime + 0.2 * spent
-      timeRemaining -= batch.avgFrameTime
       if (batch === end && timeRemaining > budget / 2) end = null
       if (end ? batch === end || this.drawn >= this.mostDrawn : timeRemaining <= 0) break
     }

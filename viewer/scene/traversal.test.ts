@@ -180,6 +180,9 @@ describe('drawing within a budget', () => {
       return count
     }
     scene.reset(camera)
+    // A first draw waits for much that no other does.
+    expect(draw(10)).toBe(6)
+    scene.reset(camera)
     expect(draw(0)).toBe(1)
     expect(draw(25)).toBe(3)
     expect(draw(1000)).toBe(2)

@@ -10,6 +10,13 @@ const MAX_DEPTH = 15
 /** More than the tree is ever deep, halving included. */
 const STACK_SIZE = 64
 
+/** The more parts a leaf has, the more of them share a mesh and are drawn in one call. */
+const FRAGMENTS_PER_LEAF = 1024
+/** Of inner nodes, which are drawn early, and of leaves with glass, which are sorted for every picture. */
+const FEW = 32
+/** Few enough to stop after any node when a picture must end. */
+const POLYGONS_PER_NODE = 100_000
+
 /** What the hierarchy is built from: columns of the fragment list. */
 export interface BoxedFragments {
   length: number
@@ -94,13 +101,14 @@ export class BVHBuilder {
 
   private setLimits(options: BvhBuildOptions): void {
     const { useSlimNodes, isWeakDevice } = options
-    const leaf = options.frags_per_leaf_node ?? (useSlimNodes ? 1 : isWeakDevice ? 16 : 32)
-    this.opaque = { leaf, inner: options.frags_per_inner_node ?? (useSlimNodes ? 0 : leaf) }
+    const leaf = options.frags_per_leaf_node ?? (useSlimNodes ? 1 : FRAGMENTS_PER_LEAF)
+    this.opaque = { leaf, inner: options.frags_per_inner_node ?? (useSlimNodes ? 0 : Math.min(leaf, FEW)) }
     this.transparent = {
-      leaf: options.frags_per_leaf_node_transparent ?? (useSlimNodes ? 1 : leaf),
+      leaf: options.frags_per_leaf_node_transparent ?? Math.min(leaf, FEW),
       inner: options.frags_per_inner_node_transparent ?? 0,
     }
-    this.maxPolygons = options.max_polys_per_node ?? (useSlimNodes ? Infinity : isWeakDevice ? 5000 : 10000)
+    const polygons = isWeakDevice ? POLYGONS_PER_NODE / 2 : POLYGONS_PER_NODE
+    this.maxPolygons = options.max_polys_per_node ?? (useSlimNodes ? Infinity : polygons)
   }
 
   private buildTree(root: number, start: number, end: number, boxes: FlatBoxes): void {
