@@ -1,5 +1,5 @@
 import { Box3, Sphere, Vector3 } from '../foundation/three'
-import type { AttributeLayout, MeshData } from '../shared/meshData'
+import type { AttributeLayout, DrawableMesh } from '../shared/meshData'
 import type { Vector3Record } from '../shared/vectors'
 import { type GeometryAttribute, JovBufferGeometry } from './JovBufferGeometry'
 
@@ -7,7 +7,7 @@ const attributes = new Map<string, GeometryAttribute>()
 const nameLists = new Map<string, readonly string[]>()
 
 /** Makes a worker's mesh drawable. Its arrays are taken over, not copied. */
-export function meshToGeometry(mesh: MeshData & { numInstances?: number }, is2d = false): JovBufferGeometry {
+export function meshToGeometry(mesh: DrawableMesh, is2d = false): JovBufferGeometry {
   const geometry = new JovBufferGeometry()
   geometry.vb = mesh.vb
   geometry.vbstride = mesh.vbstride
@@ -15,7 +15,6 @@ export function meshToGeometry(mesh: MeshData & { numInstances?: number }, is2d 
   geometry.byteSize = mesh.vb.byteLength + mesh.indices.byteLength
   geometry.isLines = Boolean(mesh.isLines)
   geometry.is2d = is2d
-  geometry.numInstances = mesh.numInstances
   for (const [name, layout] of Object.entries(mesh.vblayout)) {
     geometry.attributes[name] = attributeOf(name, layout)
   }

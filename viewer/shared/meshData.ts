@@ -15,13 +15,20 @@ export interface AttributeLayout {
   divisor?: number
 }
 
-/** One mesh: its vertices interleaved in a single buffer that moves from worker to page. */
-export interface MeshData {
+/** What it takes to draw a mesh: its vertices are interleaved in a single buffer. */
+export interface DrawableMesh {
   vb: Float32Array
   /** Floats per vertex. */
   vbstride: number
-  /** By attribute name: "position", "normal", "uv", "uv2", …, "color", "uvw". */
   vblayout: Record<string, AttributeLayout>
+  indices: Uint16Array | Uint32Array
+  isLines?: boolean
+  boundingBox: Box3Record
+  boundingSphere: SphereRecord
+}
+
+/** One mesh of a 3D package. Its attributes are "position", "normal", "uv", "uv2", …, "color", "uvw". */
+export interface MeshData extends DrawableMesh {
   /**
    * Three per triangle, in the same buffer as `vb`; or two per line segment, in a buffer of their own.
    * 32 bits wide when the mesh has more than 65535 vertices.
@@ -29,7 +36,6 @@ export interface MeshData {
   indices: Uint16Array | Uint32Array
   vertexCount: number
   triangleCount?: number
-  isLines?: boolean
   texMapCount?: number
   attribMapCount?: number
   flags?: number
@@ -38,6 +44,4 @@ export interface MeshData {
   uvs: { name: string; file: string }[]
   /** Attribute maps that nobody reads. */
   attrs: { name: string }[]
-  boundingBox: Box3Record
-  boundingSphere: SphereRecord
 }

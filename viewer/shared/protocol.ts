@@ -1,10 +1,19 @@
 import type { BvhBuildOptions, BvhTransfer } from './bvh'
-import type { DrawingManifest, DrawingMesh, Q2D, Q2DCumulativeProps, Q2DLoadOptions } from './drawing'
+import type {
+  DrawingCounts,
+  DrawingManifest,
+  DrawingMesh,
+  DrawingMetadata,
+  Q2D,
+  Q2DCumulativeProps,
+  Q2DLoadOptions,
+} from './drawing'
+
 import type { ErrorCode } from './errorCodes'
 import type { MeshData } from './meshData'
-import type { Manifest, ModelMetadata, Package, PropertyDbFileList } from './modelPackage'
+import type { Manifest, Package, PropertyDbFileList } from './modelPackage'
 import type { AttributeMap, ObjectProperties, ObjectTreeResult } from './properties'
-import type { Box3Record, Vector3Record } from './vectors'
+import type { Vector3Record } from './vectors'
 
 /** Everything that page and workers say to each other. Large arrays move with their message. */
 
@@ -53,7 +62,7 @@ export interface ObjectTreeRequest extends FetchSettings {
   cbId: number
   propertydb?: PropertyDbFileList
   /** The object of each fragment; a fragment of a drawing can have several. */
-  fragToDbId?: Int32Array | (number | number[])[]
+  fragToDbId?: Int32Array | Int32Array[]
   /** Six per fragment. */
   fragBoxes?: Float32Array
 }
@@ -84,22 +93,22 @@ export interface AttributesRequest {
   cbId: number
 }
 
-// The worker refuses drawings: the messages about them are settled, their reader is not there.
-
+/** Fetches a drawing and cuts it, as it arrives, into frames for another worker. */
 export interface StreamDrawingRequest extends FetchSettings {
   operation: 'STREAM_Q2D'
-  objectIds?: number[]
 }
 
 export interface ParseDrawingRequest {
   operation: 'PARSE_Q2D'
   url: string
+  /** The whole drawing. */
   data: Uint8Array
-  metadata?: ModelMetadata
+  metadata?: DrawingMetadata
   manifest?: DrawingManifest
   q2dLoadOptions?: Q2DLoadOptions
 }
 
+/** Frames come in their order. Metadata and manifest come with the first. */
 export interface ParseFrameRequest extends Omit<ParseDrawingRequest, 'operation' | 'data'> {
   operation: 'PARSE_Q2D_FRAME'
   /** Absent in a last request that only ends the drawing. */
@@ -219,23 +228,28 @@ export type PropertyError = { code: ErrorCode; msg: string } | { instanceTree: n
 export type PropertyReplyMessage =
   { cbId: number; result: PropertyResults[keyof PropertyResults] } | { cbId: number; error: PropertyError }
 
-export interface Q2DStreamMessage {
+/** Comes with the first message about a drawing's bytes. */
+export interface DrawingFolder {
+  manifest?: DrawingManifest
+  metadata: DrawingMetadata
+  basePath: string
+}
+
+export interface Q2DStreamMessage extends Partial<DrawingFolder> {
   type: 'Q2DSTREAM'
   /** Whole operations of the drawing; absent in the last message. */
   frames?: Uint8Array
   finalFrame: boolean
   finished?: boolean
+  /** 0 to 1; absent when nobody knows how long the drawing is. */
   progress?: number
-  manifest?: DrawingManifest
-  metadata?: ModelMetadata
-  basePath?: string
+  /** The drawing ends too early, or has parts that can't be read. Only in the last message. */
+  damaged?: boolean
 }
 
-export interface Q2DBlobMessage {
+/** The whole drawing, when it arrived compressed and could not be cut. */
+export interface Q2DBlobMessage extends DrawingFolder {
   type: 'Q2DBLOB'
-  metadata?: ModelMetadata
-  manifest?: DrawingManifest
-  basePath: string
   progress: number
   buffer: Uint8Array
 }
@@ -246,20 +260,24 @@ export interface Q2DAssetUrlMessage {
 }
 
 export interface Q2DResultMessage {
-  q2d: Q2D
+  q2d: Q2D & Q2DCumulativeProps & DrawingCounts & { meshes: DrawingMesh[] }
+  damaged?: boolean
 }
 
-export type Q2DFrameMessage =
-  | { q2dframe: Q2D }
-  | {
-      q2dframe: true
-      meshes: DrawingMesh[]
-      /** Number of the first of these meshes in the drawing. */
-      baseIndex: number
-      bbox: Box3Record
-      cumulativeProps?: Q2DCumulativeProps
-      finalFrame?: boolean
-    }
+/** What was read from one frame. */
+export interface DrawingPortion extends Pick<Q2D, 'bbox' | 'bgColor'> {
+  q2dframe: true
+  meshes: DrawingMesh[]
+  /** Number of the first of these meshes in the drawing. */
+  baseIndex: number
+  /** The two below only in the last message. */
+  cumulativeProps?: Q2DCumulativeProps
+  finalFrame?: boolean
+  damaged?: boolean
+}
+
+/** The drawing as it is before any of it has been read, and then its portions. */
+export type Q2DFrameMessage = { q2dframe: Q2D } | DrawingPortion
 
 export interface DeltaResultMessage {
   cbId: number

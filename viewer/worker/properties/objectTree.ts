@@ -7,7 +7,7 @@ const NODE_TYPE_ASSEMBLY = 0
 const NODE_TYPE_GEOMETRY = 6
 
 /** The objects of each fragment: one in a model, perhaps several in a drawing. */
-export type FragmentObjects = ArrayLike<number | number[]>
+export type FragmentObjects = ArrayLike<number | Int32Array>
 
 /** The tree over everything that can be seen; `roots` as the database found them. */
 export function buildObjectTree(
