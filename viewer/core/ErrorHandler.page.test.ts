@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { setLanguage } from '../foundation/i18n'
 import { runtime } from '../foundation/runtime'
 import { ErrorCodes } from '../shared/errorCodes'
 import { ErrorHandler } from './ErrorHandler'
@@ -10,7 +11,7 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-test('a known error shows its text, its hints and a link that is one', () => {
+test('a known error shows its text, its hints and a link that is one', async () => {
   runtime.WEBGL_HELP_LINK = 'https://help.example/webgl'
   ErrorHandler.reportError(document.body, ErrorCodes.BROWSER_WEBGL_DISABLED, HOSTILE)
   const alert = document.querySelector('[role=alert]')
@@ -19,7 +20,7 @@ test('a known error shows its text, its hints and a link that is one', () => {
   expect(alert?.querySelector('a')?.rel).toBe('noopener')
   expect(alert?.textContent).not.toContain('onerror')
   runtime.WEBGL_HELP_LINK = null
-  ErrorHandler.localize()
+  await setLanguage('en')
   expect(document.querySelectorAll('[role=alert]')).toHaveLength(1)
   expect(document.querySelector('a')).toBeNull()
   expect(document.body.textContent).toContain('Pavo Help.')

@@ -1,5 +1,5 @@
 import { deployment } from '../foundation/deployment'
-import { fillIn, translate } from '../foundation/i18n'
+import { fillIn, translate, whenLanguageChanges } from '../foundation/i18n'
 import { runtime } from '../foundation/runtime'
 import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
 import { ERROR_TEXTS, FORMATS_HELP, WEBGL_HELP } from './errorTexts'
@@ -79,6 +79,8 @@ export const ErrorHandler = {
     if (lastReport?.container === container) lastReport = undefined
   },
 }
+
+whenLanguageChanges(ErrorHandler.localize)
 
 /** An error of the caller's own: its code is the key of a text, its message stands in for a missing one. */
 function describe({ code, message = '', type }: ReportedError): ShownError {

@@ -41,6 +41,18 @@ test('a changed value is told once, kept and found again', () => {
   expect([next.ghosting, next.get('speeds'), next.lightPreset]).toEqual([false, [3], 0])
 })
 
+test('whoever lets go of a preference leaves its next listener alone', () => {
+  const { prefs } = made()
+  const next = vi.fn()
+  const release = prefs.addListeners('ghosting')
+  const releaseNext = prefs.addListeners('ghosting', next)
+  release()
+  prefs.set('ghosting', false)
+  releaseNext()
+  prefs.set('ghosting', true)
+  expect(next.mock.calls).toEqual([[false]])
+})
+
 test('reset puts back what has the tag, and tells it', () => {
   const { prefs, heard } = made()
   prefs.tag('3d')

@@ -109,13 +109,17 @@ export class Preferences {
     return true
   }
 
-  /** One pair for each name: a second one takes the place of the first. */
+  /** One pair for each name: a second one takes the place of the first. The answer drops this pair, and no later one. */
   addListeners(
     name: string,
     onChangedCallback?: (value: PreferenceValue) => void,
     onResetCallback?: (value: PreferenceValue) => void,
-  ): void {
-    this.callbacks.set(name, { changed: onChangedCallback, reset: onResetCallback })
+  ): () => void {
+    const pair = { changed: onChangedCallback, reset: onResetCallback }
+    this.callbacks.set(name, pair)
+    return () => {
+      if (this.callbacks.get(name) === pair) this.callbacks.delete(name)
+    }
   }
 
   removeListeners(name: string): void {

@@ -3,7 +3,7 @@ import { Viewer3DImpl } from '../engine/Viewer3DImpl'
 import { detectWebGL } from '../foundation/detectWebGL'
 import { element } from '../foundation/dom'
 import type { LoadErrorCallback } from '../foundation/FileLoader'
-import { localize } from '../foundation/i18n'
+import { localize, whenLanguageChanges } from '../foundation/i18n'
 import { runtime } from '../foundation/runtime'
 import { ScreenMode } from '../foundation/ScreenModeDelegate'
 import { stderr } from '../foundation/stderr'
@@ -123,7 +123,12 @@ export class Viewer3D extends ViewOperations {
       this.setScreenModeDelegate()
       return ErrorCodes.BROWSER_WEBGL_DISABLED
     }
-    addEventListener('resize', () => this.resize(), { signal: this.pageListeners.signal })
+    const { signal } = this.pageListeners
+    addEventListener('resize', () => this.resize(), { signal })
+    signal.addEventListener(
+      'abort',
+      whenLanguageChanges(() => this.localize()),
+    )
     this.initContextMenu()
     this.localize()
     this.impl.controls = this.createControls()

@@ -1,4 +1,3 @@
-import englishTexts from '../../res/locales/en/allstrings.json'
 import { getResourceUrl } from './resources'
 import { runtime } from './runtime'
 import { stderr } from './stderr'
@@ -10,8 +9,8 @@ const LANGUAGES = 'cs de en es fr it ja ko pl pt-BR ru tr zh-HANS zh-HANT'.split
 /** At the start of a key: the text goes into this attribute of the element, not into the element. */
 const ATTRIBUTE = /^\[(placeholder|title)\]/
 
-const english = readTable(englishTexts)
-const tables = new Map<string, Table>([[FALLBACK, english]])
+let english: Table = new Map()
+const tables = new Map<string, Table>()
 let language = FALLBACK
 const languageListeners = new Set<() => void>()
 
@@ -20,6 +19,14 @@ export interface TranslateOptions {
   defaultValue?: string
   /** Stands where the text has "{0}", and so on. */
   [position: number]: string | number
+}
+
+/**
+ * Texts for English keys that are no English, and for those that other languages lack. The plain viewer does without:
+ * its keys are what they say.
+ */
+export function useEnglishTexts(entries: object): void {
+  english = readTable(entries)
 }
 
 /** The text of a key in the current language. Keys may be names out of model files: one without a text is its own. */
@@ -49,7 +56,7 @@ export function localize(root: ParentNode = document): void {
 export async function setLanguage(code: string, callback?: () => void): Promise<void> {
   language = code
   runtime.LOCALIZATION_REL_PATH = `res/locales/${code}/`
-  if (!tables.has(code)) {
+  if (code !== FALLBACK && !tables.has(code)) {
     try {
       const response = await fetch(getResourceUrl(`${runtime.LOCALIZATION_REL_PATH}allstrings.json`))
       if (!response.ok) throw new Error(`status ${response.status}`)
