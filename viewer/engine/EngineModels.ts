@@ -33,7 +33,8 @@ export class EngineModels {
     engine.modelQueue().addModel(model)
     engine.selector.addModel(model)
     engine.visibilityManager.addModel(model)
-    engine.api.navigation.setIs2D(false)
+    const kind = engine.kindOf(model)
+    kind.enter(model, isFirst)
     engine.api.setActiveNavigationTool()
     if (isFirst) {
       engine.setViewFromFile(model, true)
@@ -41,7 +42,7 @@ export class EngineModels {
       const box = model.getBoundingBox()
       engine.initLights(box ? box.min.distanceTo(box.max) / 2 : 1)
     }
-    if (!engine.setLightPresetFromFile(model)) engine.setLightPreset(engine.currentLightPreset(), true)
+    kind.light(model)
     engine.fireRenderOptionChanged()
     engine.redraw()
   }
@@ -59,6 +60,7 @@ export class EngineModels {
     engine.isLoading = false
     engine.signalProgress(100, '')
     engine.sceneUpdated(false)
+    engine.kindOf(model).complete(model)
     model.getGeometryList().printStats()
     if (this.lineMaterials.has(model)) engine.matman().togglePolygonOffset(true)
     if (model.getData().animations) this.animateWithTree(model)
@@ -67,6 +69,7 @@ export class EngineModels {
 
   unload(model: RenderModel): void {
     const { engine } = this
+    const kind = engine.kindOf(model)
     if (!engine.modelQueue().removeModel(model)) return
     if (this.animatedModel === model) this.dropAnimator()
     // The selection must let go before the geometry that its proxies share is released.
@@ -81,6 +84,13 @@ export class EngineModels {
     engine.ground.forgetBatches()
     if (engine.model === model) engine.model = engine.modelQueue().getModels()[0] ?? null
     if (!engine.model) engine.forgetExplodeScale()
+    if (
+      !engine
+        .modelQueue()
+        .getModels()
+        .some((other) => engine.kindOf(other) === kind)
+    )
+      kind.leave()
     engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model })
     engine.redraw()
   }

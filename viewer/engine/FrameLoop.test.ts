@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
 import { recordingEngine } from '../../test/fixtures/recordingEngine'
 import { Box3, Mesh, Vector3 } from '../foundation/three'
-import { clipPlanes } from './updateCameraMatrices'
+import { clipPlanes } from './clipPlanes'
 
 vi.stubGlobal('ENABLE_TRACE', false)
 vi.stubGlobal('cancelAnimationFrame', () => {})

@@ -3,8 +3,8 @@ import type { RenderBatch } from '../scene/RenderBatch'
 import { isMobileDevice } from '../shared/device'
 import { VIEWER_RESIZE_EVENT } from '../shared/eventNames'
 import { UPDATE_CAMERA } from './animation/Animation'
+import { fitClipPlanes, pixelsPerUnit } from './clipPlanes'
 import { adaptBudget, doubled, type FrameTimes, frameTimes } from './frameBudget'
-import { updateCameraMatrices } from './updateCameraMatrices'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** More than any picture takes. */
@@ -159,10 +159,23 @@ export class FrameLoop {
     const queue = engine.modelQueue()
     this.reportProgress(frame, 0)
     this.adaptBudget(frame.timeStamp)
-    updateCameraMatrices(engine, this.overlayDirty)
+    this.fitCamera()
     engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, frame.clears)
     if (frame.moved) engine.api.fireEvent(engine.cameraChangedEvent)
     this.startPhase(queue.hasHighlighted() ? RENDER_HIGHLIGHTED : RENDER_NORMAL, frame.moved || frame.clears)
+  }
+
+  private fitCamera(): void {
+    const { engine } = this
+    const { camera } = engine
+    engine.setWorldUp(camera.worldup)
+    if (!engine.model) return
+    const visible = engine.getVisibleBounds(true, this.overlayDirty)
+    if (visible.isEmpty()) return
+    fitClipPlanes(camera, visible, engine.ground.hasReflection())
+    const { deviceHeight = 0 } = engine.renderer().settings
+    const [cut] = engine.matman().getCutPlanesRaw()
+    engine.matman().updatePixelScale(pixelsPerUnit(camera, visible, deviceHeight, cut))
   }
 
   private draw(frame: Frame): void {

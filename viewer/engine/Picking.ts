@@ -1,10 +1,11 @@
-import { Ray, Vector3 } from '../foundation/three'
+import { Ray, type Scene, Vector3 } from '../foundation/three'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
+import type { RenderContext } from '../render/RenderContext'
 import { PickRay } from '../scene/PickRay'
 import type { RenderModel } from '../scene/RenderModel'
+import type { RenderScene } from '../scene/RenderScene'
 import { type RayHit, VBIntersector } from '../scene/VBIntersector'
 import type { CanvasPoint, ViewportPoint } from '../shared/screenSpaces'
-import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** What lies under a point of the screen. */
 export interface HitRecord {
@@ -14,6 +15,19 @@ export interface HitRecord {
   intersectPoint: Vector3
   face?: RayHit['face']
   model?: RenderModel
+}
+
+/** What rays are cast into. */
+export interface PickedScene {
+  camera: UnifiedCamera
+  /** The first one: the ground lies under it. */
+  model: RenderModel | null
+  /** Drawn after the models, and hit like them. */
+  sceneAfter: Scene
+  modelQueue(): RenderScene
+  renderer(): Pick<RenderContext, 'rolloverObjectViewport'>
+  worldUpName(): 'x' | 'y' | 'z'
+  redrawOverlays(): void
 }
 
 /** Direction components below this run parallel to the ground. */
@@ -56,22 +70,22 @@ const pickRay = new PickRay()
 export class Picking {
   rolloverDisabled = false
 
-  constructor(private readonly engine: Viewer3DImpl) {}
+  constructor(private readonly scene: PickedScene) {}
 
   castRay(point: ViewportPoint, ignoreTransparent = false, dbIds?: number[]): HitRecord | null {
-    return this.rayIntersect(viewportToRay(this.engine.camera, point, ray), ignoreTransparent, dbIds)
+    return this.rayIntersect(viewportToRay(this.scene.camera, point, ray), ignoreTransparent, dbIds)
   }
 
   rayIntersect({ origin, direction }: Ray, ignoreTransparent = false, dbIds?: number[]): HitRecord | null {
-    const hit = this.engine.modelQueue().rayIntersect(origin, direction, ignoreTransparent, dbIds)
+    const hit = this.scene.modelQueue().rayIntersect(origin, direction, ignoreTransparent, dbIds)
     const after = this.hitAfterScene(origin, direction)
     if (after && (!hit || after.distance < hit.distance)) return recordOf(after)
     return hit && recordOf(hit)
   }
 
   intersectGround(point: ViewportPoint): Vector3 | null {
-    const { camera, model } = this.engine
-    const axis = this.engine.worldUpName()
+    const { camera, model } = this.scene
+    const axis = this.scene.worldUpName()
     const { origin, direction } = viewportToRay(camera, point, ray)
     if (Math.abs(direction[axis]) < PARALLEL) return null
     const elevation = model?.getBoundingBox()?.min[axis] ?? 0
@@ -79,29 +93,23 @@ export class Picking {
     return origin.clone().addScaledVector(direction, distance)
   }
 
-  /** Asks the picture which object is there, and casts at that one alone. */
-  snappingHitTest(point: ViewportPoint, ignoreTransparent = false): HitRecord | null {
-    const dbId = this.engine.renderer().idAtPixel(point.x, point.y)
-    return this.castRay(point, ignoreTransparent, dbId > 0 ? [dbId] : undefined)
-  }
-
   rollover(point: ViewportPoint): void {
-    const { engine } = this
-    if (engine.model && engine.renderer().rolloverObjectViewport(point.x, point.y)) engine.redrawOverlays()
+    const { scene } = this
+    if (scene.model && scene.renderer().rolloverObjectViewport(point.x, point.y)) scene.redrawOverlays()
   }
 
   /** An object with all below it, whose ids follow each other. */
   rolloverNode(dbId: number): void {
-    const { engine } = this
-    const tree = engine.model?.getData().instanceTree
+    const { scene } = this
+    const tree = scene.model?.getData().instanceTree
     const below: number[] = []
     tree?.enumNodeChildren(dbId, (child) => below.push(child), true)
     const ids = tree ? [dbId, ...below.slice(1).sort((a, b) => a - b)] : [dbId]
-    if (engine.renderer().rolloverObjectViewport(null, null, ids)) engine.redrawOverlays()
+    if (scene.renderer().rolloverObjectViewport(null, null, ids)) scene.redrawOverlays()
   }
 
   private hitAfterScene(origin: Vector3, direction: Vector3): RayHit | undefined {
-    const { sceneAfter, camera } = this.engine
+    const { sceneAfter, camera } = this.scene
     if (sceneAfter.children.length === 0) return undefined
     pickRay.set(origin, direction)
     pickRay.near = camera.near

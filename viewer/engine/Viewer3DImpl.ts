@@ -40,6 +40,7 @@ import {
 import type { CanvasPoint, ViewportPoint } from '../shared/screenSpaces'
 import type { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import { applyLightOfFile, applyLightPreset, applyWithoutEnvironment, presetIndex } from './applyLightPreset'
+import { Buildings } from './Buildings'
 import { EngineLights } from './EngineLights'
 import { EngineModels } from './EngineModels'
 import type { EngineControls, EngineOwner } from './EngineOwner'
@@ -50,11 +51,12 @@ import {
   type CameraDescription,
   dominantAxis,
   setViewFromCamera,
-  viewOfModel,
+  viewOfFile,
   worldUpTransform,
 } from './fileViews'
 import { frameTimes } from './frameBudget'
 import { GroundEffects } from './GroundEffects'
+import type { ModelKind } from './ModelKind'
 import { addSceneBounds, Overlays, SELECTION } from './Overlays'
 import {
   clientToViewport,
@@ -64,7 +66,7 @@ import {
   viewportToRay,
   worldToViewport,
 } from './Picking'
-import { getScreenShot, getScreenShotBuffer } from './screenshots'
+import { getScreenShot, getScreenShotBuffer, type Picture } from './screenshots'
 
 const FPS_REPORT = 30_000
 
@@ -101,6 +103,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   readonly visibilityManager: MultiModelVisibilityManager
   readonly ground: GroundEffects
   readonly picking = new Picking(this)
+  private readonly buildings = new Buildings(this)
   readonly loop = new FrameLoop(this)
 
   /** Until the viewer brings its own. */
@@ -284,6 +287,11 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   // --- Models -----------------------------------------------------------------------------------------------
 
+  /** Without a model the viewer is ready for a building. */
+  kindOf(_model: RenderModel | null): ModelKind {
+    return this.buildings
+  }
+
   addModel(model: RenderModel | null): void {
     if (model) this.models.add(model)
   }
@@ -366,7 +374,8 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   setViewFromFile(model: RenderModel, skipTransition?: boolean): void {
-    this.setViewFromCamera(viewOfModel(model, this.camera), skipTransition)
+    const view = viewOfFile(model) ?? this.kindOf(model).firstView(model, this.camera)
+    this.setViewFromCamera(view, skipTransition)
   }
 
   setViewFromCamera(description: CameraDescription, skipTransition?: boolean): void {
@@ -436,9 +445,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   highlightObjectNode(model: RenderModel, dbId: number, value: boolean, simpleHighlight?: boolean): void {
-    model.enumObjectFragments(dbId, false, (fragId) =>
-      this.highlightFragment(model, fragId, value, simpleHighlight),
-    )
+    this.kindOf(model).highlight(model, dbId, value, simpleHighlight)
   }
 
   /** Marked in place, or as a copy over the model that also shines through what hides it. */
@@ -713,19 +720,19 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   hitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
-    return this.picking.castRay(point, ignoreTransparent)
+    return this.kindOf(this.model).hitTest(point, ignoreTransparent)
   }
 
   hitTest(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
-    return this.picking.castRay(this.clientToViewport(x, y), ignoreTransparent)
+    return this.hitTestViewport(this.clientToViewport(x, y), ignoreTransparent)
   }
 
   snappingHitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
-    return this.picking.snappingHitTest(point, ignoreTransparent)
+    return this.kindOf(this.model).snappingHitTest(point, ignoreTransparent)
   }
 
   snappingHitTest(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
-    return this.picking.snappingHitTest(this.clientToViewport(x, y), ignoreTransparent)
+    return this.snappingHitTestViewport(this.clientToViewport(x, y), ignoreTransparent)
   }
 
   rolloverObjectViewport(point: ViewportPoint): void {
@@ -745,11 +752,18 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   getScreenShot(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
-    return getScreenShot(this, width, height, callback)
+    return getScreenShot(this.pictureNow(), width, height, callback)
   }
 
   getScreenShotBuffer(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
-    return getScreenShotBuffer(this, width, height, callback)
+    return getScreenShotBuffer(this.pictureNow(), width, height, callback)
+  }
+
+  /** To be read in this very task, before the browser empties the canvas. */
+  private pictureNow(): Picture {
+    this.context.presentBuffer()
+    const { clientWidth, clientHeight } = this.camera
+    return { canvas: this.canvas, clientWidth, clientHeight }
   }
 
   /** Listeners hear of every call. A picture that is still right is not drawn again, or one of them might ask for ever. */

@@ -2,7 +2,6 @@ import { type Box3, Matrix4, Vector3 } from '../foundation/three'
 import { Navigation } from '../navigation/Navigation'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { RenderModel } from '../scene/RenderModel'
-import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** A view as files and saved states hold it. */
 export interface CameraDescription {
@@ -16,20 +15,22 @@ export interface CameraDescription {
   orthoScale?: number
 }
 
-/** The file's camera, or one that sees the whole model from above its z axis. */
-export function viewOfModel(model: RenderModel, { fov, up, aspect }: UnifiedCamera): CameraDescription {
+/** Whose camera is set. */
+export interface ViewedScene {
+  camera: UnifiedCamera
+  model: RenderModel | null
+  api: { navigation: Navigation }
+  controls: { endTransition(): void }
+  syncCamera(worldUpChanged: boolean): void
+  cameraChanged(): void
+}
+
+/** The camera that the model's file names, if it does. */
+export function viewOfFile(model: RenderModel): CameraDescription | null {
   const camera = model.getDefaultCamera()
-  if (camera) {
-    const { position, target } = camera
-    return { ...camera, position: position.clone(), target: target.clone(), up: camera.up.clone() }
-  }
-  const box = model.getBoundingBox() as Box3
-  const target = box.getCenter(new Vector3())
-  const size = box.getSize(new Vector3())
-  // An upright screen is narrower than it is high.
-  const distance = (1.5 * Math.max(size.x, size.y, size.z)) / Math.min(aspect, 1)
-  const position = target.clone().add(new Vector3(0, 0, distance))
-  return { position, target, up: up.clone(), fov, isPerspective: true }
+  if (!camera) return null
+  const { position, target, up } = camera
+  return { ...camera, position: position.clone(), target: target.clone(), up: up.clone() }
 }
 
 /** The camera tells the height of an orthographic view by its distance from the target. */
@@ -47,24 +48,24 @@ export function adjustOrthoCamera(box: Box3 | null | undefined, description: Cam
 }
 
 export function setViewFromCamera(
-  engine: Viewer3DImpl,
+  scene: ViewedScene,
   description: CameraDescription,
   skipTransition = false,
 ): void {
-  const { camera, model } = engine
-  const { navigation } = engine.api
+  const { camera, model } = scene
+  const { navigation } = scene.api
   adjustOrthoCamera(model?.getBoundingBox(), description)
   const fileUp = model?.getUpVector()
   const worldUp = fileUp ? new Vector3().fromArray(fileUp) : Navigation.snapToAxis(description.up.clone())
   description.up = worldUp
-  if (navigation && skipTransition) placeCamera(engine, description)
+  if (navigation && skipTransition) placeCamera(scene, description)
   else if (navigation) {
     switchProjection(camera, description.isPerspective)
     const { position, target, fov } = description
     const up = navigation.computeOrthogonalUp(position, target)
     navigation.setRequestTransitionWithUp(true, position, target, fov, up, worldUp)
   }
-  engine.cameraChanged()
+  scene.cameraChanged()
 }
 
 export function switchProjection(camera: UnifiedCamera, isPerspective: boolean): void {
@@ -72,9 +73,9 @@ export function switchProjection(camera: UnifiedCamera, isPerspective: boolean):
   else camera.toOrthographic()
 }
 
-function placeCamera(engine: Viewer3DImpl, description: CameraDescription): void {
-  const { camera } = engine
-  engine.controls.endTransition()
+function placeCamera(scene: ViewedScene, description: CameraDescription): void {
+  const { camera } = scene
+  scene.controls.endTransition()
   const { up, position, target, fov, isPerspective, orthoScale } = description
   camera.up.copy(up)
   camera.position.copy(position)
@@ -84,11 +85,11 @@ function placeCamera(engine: Viewer3DImpl, description: CameraDescription): void
   camera.isPerspective = isPerspective
   camera.orthoScale = orthoScale
   camera.dirty = true
-  const { navigation } = engine.api
+  const { navigation } = scene.api
   navigation?.setWorldUpVector(up)
   navigation?.setView(position, target)
   navigation?.setPivotPoint(target)
-  engine.syncCamera(true)
+  scene.syncCamera(true)
 }
 
 const STANDARD_UP = new Vector3(0, 1, 0)

@@ -1,4 +1,9 @@
-import type { Viewer3DImpl } from './Viewer3DImpl'
+/** What is on screen: a canvas that has just been drawn, and its size in CSS pixels. */
+export interface Picture {
+  canvas: HTMLCanvasElement
+  clientWidth: number
+  clientHeight: number
+}
 
 interface Size {
   width: number
@@ -10,13 +15,13 @@ interface Size {
  * window opens.
  */
 export function getScreenShot(
-  engine: Viewer3DImpl,
+  picture: Picture,
   width?: number,
   height?: number,
   callback?: (url: string) => void,
 ): string | undefined {
   const size = wanted(width, height)
-  const url = URL.createObjectURL(toBlob(capture(engine, size).toDataURL('image/png')))
+  const url = URL.createObjectURL(toBlob(capture(picture, size).toDataURL('image/png')))
   if (!size) return url
   if (callback) callback(url)
   else window.open(url)
@@ -25,13 +30,13 @@ export function getScreenShot(
 
 /** The same as a data URL. */
 export function getScreenShotBuffer(
-  engine: Viewer3DImpl,
+  picture: Picture,
   width?: number,
   height?: number,
   callback?: (dataUrl: string) => void,
 ): string | undefined {
   const size = wanted(width, height)
-  const dataUrl = capture(engine, size).toDataURL('image/png')
+  const dataUrl = capture(picture, size).toDataURL('image/png')
   if (!size) return dataUrl
   if (callback) callback(dataUrl)
   else window.open(URL.createObjectURL(toBlob(dataUrl)))
@@ -42,14 +47,11 @@ export function getScreenShotBuffer(
  * The picture as it is on screen, or fitted into another size: it fills one side and is cut off or stays clear at
  * the other. Canvas and copy are read in one go, before the browser empties the canvas.
  */
-function capture(engine: Viewer3DImpl, size?: Size): HTMLCanvasElement {
-  engine.renderer().presentBuffer()
-  const { canvas } = engine
+function capture({ canvas, clientWidth, clientHeight }: Picture, size?: Size): HTMLCanvasElement {
   if (!size) return canvas
   const copy = document.createElement('canvas')
   copy.width = size.width
   copy.height = size.height
-  const { clientWidth, clientHeight } = engine.camera
   const fillsWidth = size.width > size.height || clientWidth / clientHeight < size.width / size.height
   const scale = fillsWidth ? size.width / clientWidth : size.height / clientHeight
   const width = clientWidth * scale

@@ -1,5 +1,5 @@
 import { KeyCode } from '../../shared/keyCodes'
-import type { Motion } from './Motion'
+import type { Motion } from '../Motion'
 
 /** Slots of the keys that move the view: two opposite ways each in x, in y and in depth. */
 export const MOVE_KEYS = new Map([

@@ -6,6 +6,8 @@ import { ESCAPE_EVENT } from '../../shared/eventNames'
 import { type UnitPoint, viewportToUnit } from '../../shared/screenSpaces'
 import { LEFT_BUTTON } from '../buttons'
 import type { ToolEngine, ToolViewer } from '../host'
+import { isHeld, Trigger } from '../Interaction'
+import { Motion } from '../Motion'
 import {
   type CanvasPosition,
   type ToolGestureEvent,
@@ -15,10 +17,9 @@ import {
 import { CameraMoves, DOLLY_SPEED } from './CameraMoves'
 import { CURSORS } from './cursors'
 import { turnWithBall } from './freeOrbit'
-import { Interaction } from './Interaction'
-import { Motion } from './Motion'
 import { MOVE_KEYS, MoveKeys, SPEED_KEYS } from './MoveKeys'
-import { isHeld, type Mode, type TouchType, Trigger } from './modes'
+import type { Mode, TouchType } from './modes'
+import { OrbitInteraction } from './OrbitInteraction'
 import { TwoFingers } from './TwoFingers'
 
 /** Dolly input below this ends the interaction of the wheel. */
@@ -48,7 +49,7 @@ export class OrbitDollyPanTool extends ToolInterface {
   private readonly onMac = isMac()
   private readonly motion = new Motion()
   private readonly moves: CameraMoves
-  private readonly interaction: Interaction
+  private readonly interaction: OrbitInteraction
   private readonly twoFingers = new TwoFingers()
 
   /** The first entry stays when all activations are over. */
@@ -69,7 +70,7 @@ export class OrbitDollyPanTool extends ToolInterface {
     if (!camera) throw new Error('The navigation tool needs a camera.')
     this.camera = camera
     this.moves = new CameraMoves(this.navigation, camera)
-    this.interaction = new Interaction(this, this.navigation, camera, this.motion, this.moves)
+    this.interaction = new OrbitInteraction(this, this.motion, this.navigation, camera, this.moves)
   }
 
   override register(): void {
@@ -117,7 +118,7 @@ export class OrbitDollyPanTool extends ToolInterface {
 
     let showPivot = this.moveCamera()
     motion.use(interaction.mode === 'dolly')
-    if (now.trigger === Trigger.WHEEL && Math.abs(motion.delta.z) < EPSILON) {
+    if (interaction.trigger === Trigger.WHEEL && Math.abs(motion.delta.z) < EPSILON) {
       interaction.end(Trigger.WHEEL)
       showPivot = true
     }
@@ -163,13 +164,13 @@ export class OrbitDollyPanTool extends ToolInterface {
 
   private orbitFreely(): void {
     const { startPixel, currentPixel } = this.motion
-    if (!isHeld(this.interaction.now.trigger) || !this.navigation.isActionEnabled('orbit')) return
+    if (!isHeld(this.interaction.trigger) || !this.navigation.isActionEnabled('orbit')) return
     turnWithBall(this.camera, startPixel, currentPixel)
   }
 
   private dolly(): void {
     const { x, y, z } = this.motion.delta
-    if (isHeld(this.interaction.now.trigger)) {
+    if (isHeld(this.interaction.trigger)) {
       this.moves.dolly((Math.abs(x) > Math.abs(y) ? x : -y) * DOLLY_DRAG_SCALE, CENTER)
     } else if (this.pointer) {
       this.moves.dolly(z * DOLLY_SCALE, this.pointer.unit)
@@ -327,7 +328,7 @@ export class OrbitDollyPanTool extends ToolInterface {
     const { interaction } = this
     this.autoMove(-1, false)
     this.noteModifiers({})
-    interaction.end(interaction.now.trigger)
+    interaction.end(interaction.trigger)
     interaction.now.touch = null
     this.isDragging = false
     return false

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type Situation, Trigger, triggeredMode } from './modes'
+import { Trigger } from '../Interaction'
+import { type Situation, triggeredMode } from './modes'
 
 const IDLE: Situation = {
   activated: 'orbit',

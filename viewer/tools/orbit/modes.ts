@@ -1,15 +1,9 @@
+import { Trigger } from '../Interaction'
+
 /** What the tool does with a movement. "dollypan" is what two fingers do: pan, zoom and roll at once. */
 export type Mode = 'orbit' | 'freeorbit' | 'dolly' | 'pan' | 'dollypan'
 
-/** What began an interaction, by rank: a higher one takes over from a lower. Buttons have their own numbers. */
-export const Trigger = { NONE: -5, KEYBOARD: -4, WHEEL: -1, LEFT: 0, MIDDLE: 1, RIGHT: 2, TOUCH: 3 }
-
 export type TouchType = 'drag' | 'pan' | 'pinch'
-
-/** A button or fingers, which hold their mode until they are up. */
-export function isHeld(trigger: number): boolean {
-  return trigger >= Trigger.LEFT
-}
 
 /** All that the choice of a mode depends on. */
 export interface Situation {

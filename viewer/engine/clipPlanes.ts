@@ -1,27 +1,19 @@
-import { Box3, MathUtils, Matrix4, Vector3 } from '../foundation/three'
+import { Box3, MathUtils, Matrix4, Vector3, type Vector4 } from '../foundation/three'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
-import type { Viewer3DImpl } from './Viewer3DImpl'
 
 const view = new Matrix4()
 const box = new Box3()
 const point = new Vector3()
 const direction = new Vector3()
 
-/** Fits the near and far planes to what is on screen, at the start of every pass. */
-export function updateCameraMatrices(engine: Viewer3DImpl, includeOverlays: boolean): void {
-  const { camera } = engine
-  engine.setWorldUp(camera.worldup)
-  if (!engine.model) return
-  const visible = engine.getVisibleBounds(true, includeOverlays)
-  if (visible.isEmpty()) return
-
+/** Fits the camera's near and far planes to what is on screen, with its image in the ground where it has one. */
+export function fitClipPlanes(camera: UnifiedCamera, visible: Box3, hasReflection: boolean): void {
   box.copy(visible)
-  if (engine.ground.hasReflection()) addMirrorImage(box, camera.worldup)
+  if (hasReflection) addMirrorImage(box, camera.worldup)
   camera.updateMatrix()
   box.applyMatrix4(view.copy(camera.matrix).invert())
   Object.assign(camera, clipPlanes(box, camera.isPerspective))
   camera.updateProjectionMatrix()
-  engine.matman().updatePixelScale(pixelsPerUnit(engine, visible))
 }
 
 /** Grows the box by its own mirror image below the ground. */
@@ -44,22 +36,20 @@ export function clipPlanes({ min, max }: Box3, isPerspective: boolean): { near: 
   return { near, far: Math.max(far, near) }
 }
 
-/** Pixels that one world unit covers: on the first cut, else in the middle of what is shown. */
-function pixelsPerUnit(engine: Viewer3DImpl, visible: Box3): number {
-  const { camera } = engine
-  const [cut] = engine.matman().getCutPlanesRaw()
+/** Device pixels that one world unit covers: on a cut, else in the middle of what is shown. */
+export function pixelsPerUnit(
+  camera: UnifiedCamera,
+  visible: Box3,
+  deviceHeight: number,
+  cut?: Vector4,
+): number {
   visible.getCenter(point)
   if (cut) pointOnCut(camera, cut, visible)
   const distance = camera.position.distanceTo(point)
-  const { deviceHeight = 0 } = engine.renderer().settings
   return deviceHeight / (2 * distance * Math.tan((camera.fov / 2) * MathUtils.DEG2RAD))
 }
 
-function pointOnCut(
-  camera: UnifiedCamera,
-  { x, y, z, w }: { x: number; y: number; z: number; w: number },
-  visible: Box3,
-): void {
+function pointOnCut(camera: UnifiedCamera, { x, y, z, w }: Vector4, visible: Box3): void {
   direction.subVectors(camera.target, camera.position).normalize()
   const slope = x * direction.x + y * direction.y + z * direction.z
   if (slope === 0) return

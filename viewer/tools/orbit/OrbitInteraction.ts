@@ -1,19 +1,16 @@
 import type { Navigation } from '../../navigation/Navigation'
 import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
+import { Interaction, isHeld } from '../Interaction'
+import type { Motion } from '../Motion'
 import type { Tool } from '../ToolInterface'
 import type { CameraMoves } from './CameraMoves'
-import type { Motion } from './Motion'
-import { isHeld, type Mode, type Situation, Trigger, triggeredMode } from './modes'
+import { type Mode, type Situation, triggeredMode } from './modes'
 
-/**
- * One use of the tool, from a press, touch, wheel step or key to its end. A button or a touch keeps its mode until it
- * is up, and meanwhile no other tool can be chosen.
- */
-export class Interaction {
-  readonly now: Situation = {
+/** One use of the standard tool. A button or a touch keeps its mode until it is up. */
+export class OrbitInteraction extends Interaction {
+  readonly now: Omit<Situation, 'trigger'> = {
     activated: 'orbit',
     first: 'orbit',
-    trigger: Trigger.NONE,
     touch: null,
     shift: false,
     control: false,
@@ -22,70 +19,55 @@ export class Interaction {
     is2D: false,
   }
   mode: Mode = 'orbit'
-  private active = false
-  private modeLocked = false
   /** Knows what the pointer moves, or what the view turns about. */
   private hasHold = false
 
   constructor(
-    /** While it is registered, it has the utilities and the controller. */
-    private readonly tool: Pick<Tool, 'utilities' | 'controller'>,
+    tool: Pick<Tool, 'utilities' | 'controller'>,
+    motion: Motion,
     private readonly navigation: Navigation,
     private readonly camera: UnifiedCamera,
-    private readonly motion: Motion,
     private readonly moves: CameraMoves,
-  ) {}
-
-  /** A trigger of lower rank than the running one changes nothing, unless it is forced. */
-  start(trigger: number, force = false): void {
-    this.closeEnded()
-    if (!force && trigger <= this.now.trigger) return
-    this.now.trigger = trigger
-    this.active = true
-    if (isHeld(trigger) && !this.modeLocked) this.enter(this.chooseMode())
-    else this.startEngine()
-    this.showPivot()
+  ) {
+    super(tool, motion)
   }
 
-  /** Its last movement still counts; then `closeEnded` closes it. */
-  end(trigger: number): void {
-    if (trigger !== this.now.trigger) return
-    if (trigger !== Trigger.WHEEL) this.tool.utilities?.pivotActive(false)
-    this.active = false
+  override start(trigger: number, force = false): boolean {
+    const counts = super.start(trigger, force)
+    if (!counts) return false
+    if (isHeld(trigger) && !this.isLocked) this.enter(this.chooseMode())
+    else this.startEngine()
+    this.showPivot()
+    return true
   }
 
   /** Called in every frame, before the camera moves. */
   update(): void {
-    if (!this.modeLocked) {
+    if (!this.isLocked) {
       const mode = this.chooseMode()
       if (mode !== this.mode) this.enter(mode)
     }
-    this.lockMode(isHeld(this.now.trigger))
+    this.lock(isHeld(this.trigger))
     this.takeHold()
   }
 
-  closeEnded(): void {
-    const { now, tool } = this
-    if (this.active || now.trigger === Trigger.NONE) return
-    if (isHeld(now.trigger)) {
-      this.motion.drop()
-      tool.utilities?.removeTemporaryPivot()
-    }
-    tool.utilities?.gyrel.endInteraction()
-    now.trigger = Trigger.NONE
-    now.touch = null
-    this.lockMode(false)
+  protected override close(): void {
+    const { utilities } = this.tool
+    if (isHeld(this.trigger)) utilities?.removeTemporaryPivot()
+    utilities?.gyrel.endInteraction()
+    this.now.touch = null
+    super.close()
   }
 
   /** The pivot stays while something is held, and fades otherwise. */
   showPivot(): void {
-    this.tool.utilities?.pivotActive(this.navigation.getPivotSetFlag(), !isHeld(this.now.trigger))
+    this.tool.utilities?.pivotActive(this.navigation.getPivotSetFlag(), !isHeld(this.trigger))
   }
 
   private chooseMode(): Mode {
     this.now.dollying = this.motion.delta.z !== 0
     this.now.is2D = this.navigation.getIs2D()
-    return triggeredMode(this.now)
+    return triggeredMode({ ...this.now, trigger: this.trigger })
   }
 
   private enter(mode: Mode): void {
@@ -97,7 +79,7 @@ export class Interaction {
   /** Once for each press or touch, and again when the view has gone somewhere by itself. */
   private takeHold(): void {
     const { utilities } = this.tool
-    if (!utilities || !isHeld(this.now.trigger)) return
+    if (!utilities || !isHeld(this.trigger)) return
     const isCarried = this.navigation.getTransitionActive()
     if (!isCarried && !this.hasHold) {
       if (this.mode === 'pan' || this.mode === 'dollypan') this.moves.takeHold(this.motion.start, utilities)
@@ -115,10 +97,5 @@ export class Interaction {
     const gyrel = this.tool.utilities?.gyrel
     gyrel?.sync(this.camera)
     gyrel?.startInteraction(x, y)
-  }
-
-  private lockMode(state: boolean): void {
-    if (state || this.modeLocked) this.tool.controller?.setIsLocked(state)
-    this.modeLocked = state
   }
 }

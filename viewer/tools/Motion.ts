@@ -1,6 +1,6 @@
-import { Vector2, Vector3 } from '../../foundation/three'
-import { viewportToUnit } from '../../shared/screenSpaces'
-import type { CanvasPosition } from '../ToolInterface'
+import { Vector2, Vector3 } from '../foundation/three'
+import { viewportToUnit } from '../shared/screenSpaces'
+import type { CanvasPosition } from './ToolInterface'
 
 /** Share of the waiting input that a damped step uses up. */
 const DAMPING = 0.6

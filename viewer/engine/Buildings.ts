@@ -1,0 +1,53 @@
+import { type Box3, Vector3 } from '../foundation/three'
+import type { UnifiedCamera } from '../navigation/UnifiedCamera'
+import type { RenderModel } from '../scene/RenderModel'
+import type { ViewportPoint } from '../shared/screenSpaces'
+import type { CameraDescription } from './fileViews'
+import type { ModelKind } from './ModelKind'
+import type { HitRecord } from './Picking'
+import type { Viewer3DImpl } from './Viewer3DImpl'
+
+/** Models in space, which are lit and turned, and picked by rays. */
+export class Buildings implements ModelKind {
+  constructor(private readonly engine: Viewer3DImpl) {}
+
+  enter(): void {
+    this.engine.api.navigation.setIs2D(false)
+  }
+
+  light(model: RenderModel): void {
+    const { engine } = this
+    if (!engine.setLightPresetFromFile(model)) engine.setLightPreset(engine.currentLightPreset(), true)
+  }
+
+  /** Sees the whole model from above its z axis. */
+  firstView(model: RenderModel, { fov, up, aspect }: UnifiedCamera): CameraDescription {
+    const box = model.getBoundingBox() as Box3
+    const target = box.getCenter(new Vector3())
+    const size = box.getSize(new Vector3())
+    // An upright screen is narrower than it is high.
+    const distance = (1.5 * Math.max(size.x, size.y, size.z)) / Math.min(aspect, 1)
+    const position = target.clone().add(new Vector3(0, 0, distance))
+    return { position, target, up: up.clone(), fov, isPerspective: true }
+  }
+
+  complete(): void {}
+
+  leave(): void {}
+
+  hitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
+    return this.engine.picking.castRay(point, ignoreTransparent)
+  }
+
+  /** Asks the picture which object is there, and casts at that one alone. */
+  snappingHitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
+    const dbId = this.engine.renderer().idAtPixel(point.x, point.y)
+    return this.engine.picking.castRay(point, ignoreTransparent, dbId > 0 ? [dbId] : undefined)
+  }
+
+  highlight(model: RenderModel, dbId: number, value: boolean, simpleHighlight?: boolean): void {
+    model.enumObjectFragments(dbId, false, (fragId) =>
+      this.engine.highlightFragment(model, fragId, value, simpleHighlight),
+    )
+  }
+}

@@ -1,0 +1,24 @@
+import type { UnifiedCamera } from '../navigation/UnifiedCamera'
+import type { RenderModel } from '../scene/RenderModel'
+import type { ViewportPoint } from '../shared/screenSpaces'
+import type { CameraDescription } from './fileViews'
+import type { HitRecord } from './Picking'
+
+/** What buildings and drawings do differently on the screen. Each kind has one file beside this one. */
+export interface ModelKind {
+  /** A model has joined the scene. The first one settles how the whole viewer draws and moves. */
+  enter(model: RenderModel, isFirst: boolean): void
+  /** Comes after the first view: the light that the model brings along. */
+  light(model: RenderModel): void
+  /** What a model shows first, when its file doesn't say. */
+  firstView(model: RenderModel, camera: UnifiedCamera): CameraDescription
+  /** All of its geometry is in. */
+  complete(model: RenderModel): void
+  /** The last model of the kind has gone. */
+  leave(): void
+  hitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null
+  /** For tools that need the very part under the point, and may look a little around it. */
+  snappingHitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null
+  /** `simpleHighlight` marks in place what lies below a selected object. */
+  highlight(model: RenderModel, dbId: number, value: boolean, simpleHighlight?: boolean): void
+}
