@@ -20,22 +20,9 @@ export function fitObjects(viewer: ViewOperations, objectIds?: number[] | true |
     return
   }
   whenComplete(viewer, model, () => {
-    const wanted = Array.isArray(objectIds) ? boundsOf(model, objectIds) : new Box3()
+    const wanted = Array.isArray(objectIds) ? model.getObjectBounds(objectIds) : new Box3()
     navigation.fitBounds(false, wanted.isEmpty() ? impl.getFitBounds() : wanted)
   })
-}
-
-function boundsOf(model: RenderModel, objectIds: number[]): Box3 {
-  const bounds = new Box3()
-  const part = new Box3()
-  const frags = model.getFragmentList()
-  for (const dbId of objectIds) {
-    model.enumObjectFragments(dbId, true, (fragId) => {
-      frags.getWorldBounds(fragId, part)
-      bounds.union(part)
-    })
-  }
-  return bounds
 }
 
 /** At once, or as soon as both tree and geometry are there; never when the tree fails or the model goes. */

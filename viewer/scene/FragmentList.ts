@@ -1,6 +1,15 @@
 import { Box3, type BufferGeometry, Matrix4, Mesh, type Quaternion, type Vector3 } from '../foundation/three'
-import { readBox, writeBox } from '../shared/flatBoxes'
-import { MESH_HIDE, MESH_HIGHLIGHTED, MESH_ISLINE, MESH_LOADED, MESH_MOVED, MESH_VISIBLE } from './flags'
+import { addBox, clearBox, readBox, writeBox } from '../shared/flatBoxes'
+import {
+  MESH_HIDE,
+  MESH_HIGHLIGHTED,
+  MESH_ISLINE,
+  MESH_LINE_HIDDEN,
+  MESH_LOADED,
+  MESH_MOVED,
+  MESH_OFF,
+  MESH_VISIBLE,
+} from './flags'
 import { AnimationTable, readTransform, TRANSFORM_SIZE, writeTransform } from './fragmentTransforms'
 import type { GeometryList, GeometryReleaser } from './GeometryList'
 import type { JovBufferGeometry } from './JovBufferGeometry'
@@ -49,6 +58,7 @@ export class FragmentList {
   private animation: AnimationTable | undefined
   private allVisible = true
   private allVisibleDirty = false
+  private linesHidden = false
   private isFixedSize = true
   private nextAvailableFragID: number
 
@@ -85,7 +95,8 @@ export class FragmentList {
     this.geomids[fragId] = geometry.vktid
     this.setMaterial(fragId, material)
     const kept = fragId < this.fragments.length ? this.vizflags[fragId] & KEPT : MESH_VISIBLE
-    this.vizflags[fragId] = kept | MESH_LOADED | (isLine ? MESH_ISLINE : 0)
+    const line = isLine ? MESH_ISLINE | (this.linesHidden ? MESH_LINE_HIDDEN : 0) : 0
+    this.vizflags[fragId] = kept | MESH_LOADED | line
     this.flagsVersion++
     if (updateFragmentData && meshInfo.matrix) this.place(fragId, geometry, meshInfo.matrix)
   }
@@ -110,13 +121,13 @@ export class FragmentList {
     this.flagsVersion++
   }
 
-  /** Answers whether that is a change. */
+  /** Also those that are still to come. Answers whether that is a change. */
   hideLines(hide: boolean): boolean {
     const { vizflags, flagsVersion } = this
+    this.linesHidden = hide
     for (let i = 0; i < vizflags.length; i++) {
-      if ((vizflags[i] & MESH_ISLINE) !== 0) this.setFlagFragment(i, MESH_HIDE, hide)
+      if ((vizflags[i] & MESH_ISLINE) !== 0) this.setFlagFragment(i, MESH_LINE_HIDDEN, hide)
     }
-    this.allVisibleDirty = true
     return this.flagsVersion !== flagsVersion
   }
 
@@ -127,7 +138,6 @@ export class FragmentList {
 
   setFragOff(fragId: number, value: boolean): void {
     this.setFlagFragment(fragId, MESH_HIDE, value)
-    this.allVisibleDirty = true
   }
 
   setAllVisibility(value: boolean): void {
@@ -141,8 +151,9 @@ export class FragmentList {
     return (this.vizflags[fragId] & (MESH_VISIBLE | MESH_HIGHLIGHTED)) === MESH_VISIBLE
   }
 
+  /** Switched off, or a line while lines are hidden. */
   isFragOff(fragId: number): boolean {
-    return this.isFlagSet(fragId, MESH_HIDE)
+    return this.isFlagSet(fragId, MESH_OFF)
   }
 
   isLine(fragId: number): boolean {
@@ -266,6 +277,17 @@ export class FragmentList {
     } else {
       destination.applyMatrix4(this.animation.toMatrix(fragId, matrix))
     }
+  }
+
+  /** A new box around all fragments in the places that they have without any animation. */
+  getStoredBounds(): Box3 {
+    const bounds = new Float32Array(6)
+    clearBox(bounds, 0)
+    for (let fragId = 0; fragId < this.getCount(); fragId++) {
+      const isUsed = fragId < this.fragments.length || this.isFlagSet(fragId, MESH_LOADED)
+      if (isUsed) addBox(bounds, 0, this.boxes, fragId * 6)
+    }
+    return readBox(bounds, 0, new Box3())
   }
 
   private place(fragId: number, geometry: JovBufferGeometry, world: Matrix4): void {

@@ -125,7 +125,7 @@ export class ModelIteratorBVH {
     while (stack.length > 0) {
       const node = stack.pop() as number
       nodes.getBoxThree(node, nodeBox)
-      if (!ray.ray.intersectsBox(nodeBox)) continue
+      if (!ray.reaches(nodeBox)) continue
       const left = nodes.getLeftChild(node)
       if (left !== -1) stack.push(left, left + 1)
       this.batches[node]?.raycast(ray, hits, dbIds)

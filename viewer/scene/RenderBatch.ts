@@ -3,10 +3,11 @@ import { addBox, clearBox, readBox, writeBox } from '../shared/flatBoxes'
 import type { FragmentList } from './FragmentList'
 import { CONTAINS, type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
 import {
-  MESH_HIDE,
   MESH_HIGHLIGHTED,
+  MESH_ISLINE,
   MESH_LOADED,
   MESH_MOVED,
+  MESH_OFF,
   MESH_RENDERFLAG,
   MESH_VISIBLE,
   RENDER_HIDDEN,
@@ -18,7 +19,7 @@ import { type RayHit, VBIntersector } from './VBIntersector'
 
 /** For each pass, the flags that matter and what they must be for a fragment to be drawn. */
 const PASSES: Record<number, { mask: number; wanted: number }> = {
-  [RENDER_NORMAL]: { mask: MESH_VISIBLE | MESH_HIGHLIGHTED | MESH_HIDE, wanted: MESH_VISIBLE },
+  [RENDER_NORMAL]: { mask: MESH_VISIBLE | MESH_HIGHLIGHTED | MESH_OFF, wanted: MESH_VISIBLE },
   [RENDER_HIGHLIGHTED]: { mask: MESH_HIGHLIGHTED, wanted: MESH_HIGHLIGHTED },
   [RENDER_HIDDEN]: { mask: MESH_VISIBLE, wanted: 0 },
 }
@@ -206,7 +207,7 @@ export class RenderBatch {
   }
 
   /**
-   * Renews both boxes. While the model loads, `countMissing` lets fragments without geometry count as well, or
+   * Renews both boxes, which hold what can be seen. While the model loads, `countMissing` lets fragments without geometry count as well, or
    * what arrives outside the box would never be drawn.
    */
   calculateBounds(countMissing = false): void {
@@ -216,6 +217,7 @@ export class RenderBatch {
     clearBox(hiddenBox, 0)
     for (let i = this.start; i < this.lastItem; i++) {
       const fragId = order[i]
+      if ((vizflags[fragId] & MESH_OFF) !== 0) continue
       const isMissing = (vizflags[fragId] & MESH_LOADED) === 0
       if (isMissing && !(countMissing && fragId < fragments.length)) continue
       const target = (vizflags[fragId] & MESH_VISIBLE) !== 0 ? visibleBox : hiddenBox
@@ -232,12 +234,14 @@ export class RenderBatch {
 
   /** Adds the hits on fragments that are visible and on; of the objects in the filter, when there is one. */
   raycast(ray: PickRay, hits: RayHit[], dbIds?: ReadonlySet<number>): void {
-    if (!ray.ray.intersectsBox(this.boundingBox)) return
+    if (!ray.reaches(this.boundingBox)) return
     const { vizflags, fragments } = this.frags
     this.forEachNoMesh((fragId) => {
-      if ((vizflags[fragId] & MESH_HIDE) !== 0) return
+      const flags = vizflags[fragId]
+      if ((flags & MESH_OFF) !== 0) return
       if (dbIds && !dbIds.has(fragments.fragId2dbId[fragId])) return
-      if (!ray.ray.intersectsBox(this.boxOf(fragId))) return
+      const box = this.boxOf(fragId)
+      if (!((flags & MESH_ISLINE) !== 0 ? ray.reaches(box) : ray.ray.intersectsBox(box))) return
       const mesh = this.frags.getVizmesh(fragId)
       if (mesh) VBIntersector.rayCast(mesh, ray, hits)
     }, MESH_VISIBLE)

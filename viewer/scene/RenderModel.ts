@@ -3,7 +3,7 @@ import { Box3, type Camera, type Matrix4, type Vector4 } from '../foundation/thr
 import type { NodeArray } from '../shared/NodeArray'
 import { FragmentList, type MeshInfo } from './FragmentList'
 import type { FrustumIntersector } from './FrustumIntersector'
-import { MESH_HIDE, MESH_HIGHLIGHTED, MESH_VISIBLE, RENDER_NORMAL } from './flags'
+import { MESH_HIGHLIGHTED, MESH_VISIBLE, RENDER_NORMAL } from './flags'
 import { GeometryList } from './GeometryList'
 import { type BvhIteratorOptions, ModelIteratorBVH } from './ModelIteratorBVH'
 import { ModelIteratorLinear } from './ModelIteratorLinear'
@@ -174,8 +174,17 @@ export class RenderModel extends Model<PackageData> {
     this.visibleBoundsDirty = true
   }
 
+  /** Off: not drawn, not even as a ghost. */
+  setFragOff(fragId: number, value: boolean): void {
+    this.frags.setFragOff(fragId, value)
+    this.visibleBoundsDirty = true
+  }
+
+  /** Answers whether that is a change. */
   hideLines(hide: boolean): boolean {
-    return this.frags.hideLines(hide)
+    const changed = this.frags.hideLines(hide)
+    if (changed) this.visibleBoundsDirty = true
+    return changed
   }
 
   isFragVisible(fragId: number): boolean {
@@ -198,6 +207,19 @@ export class RenderModel extends Model<PackageData> {
     }
     this.objectFragments ??= new ObjectFragments(fragments.fragId2dbId)
     this.objectFragments.forEach(dbId, callback)
+  }
+
+  /** A new box around all of the objects that is not off, with all below them. */
+  getObjectBounds(dbIds: Iterable<number>): Box3 {
+    const bounds = new Box3()
+    for (const dbId of dbIds) {
+      this.enumObjectFragments(dbId, true, (fragId) => {
+        if (this.frags.isFragOff(fragId)) return
+        this.frags.getWorldBounds(fragId, fragmentBox)
+        bounds.union(fragmentBox)
+      })
+    }
+    return bounds
   }
 
   /** Otherwise every fragment is an object of its own. */
@@ -238,7 +260,7 @@ export class RenderModel extends Model<PackageData> {
   }
 
   private counts({ fragId, point }: RayHit, ignoreTransparent: boolean): boolean {
-    if (!this.frags.isFragVisible(fragId) || this.frags.isFlagSet(fragId, MESH_HIDE)) return false
+    if (!this.frags.isFlagSet(fragId, MESH_VISIBLE) || this.frags.isFragOff(fragId)) return false
     const material = this.frags.getMaterial(fragId) as
       | { transparent?: boolean; cutplanes?: Vector4[] }
       | undefined
@@ -264,6 +286,7 @@ export class RenderModel extends Model<PackageData> {
   }
 
   private growVisibleBoxes(fragId: number): void {
+    if (this.frags.isFragOff(fragId)) return
     this.frags.getWorldBounds(fragId, fragmentBox)
     if (this.frags.isFlagSet(fragId, MESH_VISIBLE)) this.visibleBox.union(fragmentBox)
     this.visibleBoxWithGhosted.union(fragmentBox)

@@ -4,7 +4,7 @@ import type { FragmentList } from './FragmentList'
 import { FrustumIntersector } from './FrustumIntersector'
 import { RENDER_NORMAL } from './flags'
 import type { GeometryList } from './GeometryList'
-import { PickRay } from './PickRay'
+import { type LineReach, PickRay } from './PickRay'
 import type { RenderBatch } from './RenderBatch'
 import type { RenderModel } from './RenderModel'
 import type { RayHit } from './VBIntersector'
@@ -136,14 +136,16 @@ export class RenderScene {
     return this.union
   }
 
-  /** The nearest hit of all models. */
+  /** The nearest hit of all models. Lines are hit only within the given reach. */
   rayIntersect(
     position: Vector3,
     direction: Vector3,
     ignoreTransparent = false,
     dbIds?: number[],
+    lineReach: LineReach = { atOrigin: 0, growth: 0 },
   ): RayHit | null {
     this.ray.set(position, direction)
+    this.ray.lineReach = lineReach
     const hits = this.models.flatMap((model) => model.rayIntersect(this.ray, ignoreTransparent, dbIds) ?? [])
     return hits.sort((a, b) => a.distance - b.distance)[0] ?? null
   }

@@ -1,10 +1,8 @@
-import { Box3 } from '../foundation/three'
+import type { Box3 } from '../foundation/three'
 import { SelectionMode } from './flags'
 import type { InstanceTree } from './InstanceTree'
 import type { ModelSelection, RenderModel } from './RenderModel'
 import type { SceneHost } from './SceneHost'
-
-const fragmentBox = new Box3()
 
 /** How a marked object is shown, and how many selected objects it lies in. */
 interface Mark {
@@ -70,15 +68,7 @@ export class Selector implements ModelSelection {
   }
 
   getSelectionBounds(): Box3 {
-    const bounds = new Box3()
-    const frags = this.model.getFragmentList()
-    for (const dbId of this.getSelection()) {
-      this.model.enumObjectFragments(dbId, true, (fragId) => {
-        frags.getWorldBounds(fragId, fragmentBox)
-        bounds.union(fragmentBox)
-      })
-    }
-    return bounds
+    return this.model.getObjectBounds(this.getSelection())
   }
 
   getSelectionVisibility(): { hasVisible: boolean; hasHidden: boolean } {

@@ -2,7 +2,7 @@ import {
   BackSide,
   type BufferGeometry,
   DoubleSide,
-  type LineSegments,
+  type Line,
   Matrix4,
   type Object3D,
   Ray,
@@ -39,8 +39,8 @@ const localRay = new Ray()
 const a = new Vector3()
 const b = new Vector3()
 const c = new Vector3()
-const onRay = new Vector3()
-const onSegment = new Vector3()
+const first = new Vector3()
+const last = new Vector3()
 const point = new Vector3()
 
 /** Casts rays at meshes, straight from their buffers. Hits are added to the caller's list. */
@@ -76,18 +76,16 @@ export const VBIntersector = {
   lineRayCast(mesh: FragmentMesh, ray: PickRay, hits: RayHit[]): void {
     const vertices = verticesOf(mesh)
     if (!vertices) return
-    const isStrip = 'isLine' in mesh && (mesh as unknown as LineSegments).type === 'Line'
-    const threshold = ray.linePrecision ** 2
-    toLocal(mesh, ray)
+    const isStrip = (mesh as unknown as Line).type === 'Line'
     for (const { start, count, index } of vertices.ranges) {
       for (let i = start; i < start + count - 1; i += isStrip ? 1 : 2) {
         readVertex(vertices, vertexAt(vertices, i, index), a)
         readVertex(vertices, vertexAt(vertices, i + 1, index), b)
-        if (localRay.distanceSqToSegment(a, b, onRay, onSegment) > threshold) continue
-        const distance = onRay.applyMatrix4(mesh.matrixWorld).distanceTo(ray.ray.origin)
+        const at = pointOnLine(a.applyMatrix4(mesh.matrixWorld), b.applyMatrix4(mesh.matrixWorld), ray)
+        if (!at) continue
+        const distance = depthOf(at, ray)
         if (distance < ray.near || distance > ray.far) continue
-        const at = onSegment.clone().applyMatrix4(mesh.matrixWorld)
-        hits.push({ distance, point: at, fragId: mesh.fragId, dbId: mesh.dbId })
+        hits.push({ distance, point: at.clone(), fragId: mesh.fragId, dbId: mesh.dbId })
       }
     }
   },
@@ -105,9 +103,42 @@ export const VBIntersector = {
 }
 
 function castAtObject(object: Object3D, ray: PickRay, hits: RayHit[], recursive: boolean): void {
-  if ('isMesh' in object) VBIntersector.rayCast(object as FragmentMesh, ray, hits)
+  if ('isMesh' in object || 'isLine' in object) VBIntersector.rayCast(object as FragmentMesh, ray, hits)
   else object.raycast(ray, hits as never)
   if (recursive) for (const child of object.children) castAtObject(child, ray, hits, true)
+}
+
+/** Along the ray. */
+function depthOf(place: Vector3, { ray: { origin, direction } }: PickRay): number {
+  return point.subVectors(place, origin).dot(direction)
+}
+
+/**
+ * The point of a segment that looks nearest to the ray, for an eye at its origin; nothing when that is out of reach.
+ * Changes both ends: what lies behind the eye is cut off.
+ */
+function pointOnLine(from: Vector3, to: Vector3, ray: PickRay): Vector3 | undefined {
+  const start = depthOf(from, ray) - ray.precision
+  const end = depthOf(to, ray) - ray.precision
+  if (start <= 0 && end <= 0) return undefined
+  if (start < 0) from.lerp(to, start / (start - end))
+  if (end < 0) to.lerp(from, end / (end - start))
+  // A straight line is still straight when each place is measured in the reach that the ray has there.
+  const fromReach = putBeside(from, ray, first)
+  const toReach = putBeside(to, ray, last)
+  const way = last.sub(first)
+  const share = Math.min(Math.max(-first.dot(way) / (way.lengthSq() || 1), 0), 1)
+  if (!(first.addScaledVector(way, share).lengthSq() <= 1)) return undefined
+  return from.lerp(to, (share * fromReach) / (share * fromReach + (1 - share) * toReach))
+}
+
+/** How far the place lies beside the ray, in reaches. Answers the reach. */
+function putBeside(place: Vector3, ray: PickRay, offset: Vector3): number {
+  const { origin, direction } = ray.ray
+  const depth = depthOf(place, ray)
+  const reach = ray.lineReach.atOrigin + ray.lineReach.growth * depth
+  offset.subVectors(place, origin).addScaledVector(direction, -depth).divideScalar(reach)
+  return reach
 }
 
 function toLocal(mesh: FragmentMesh, { ray }: PickRay): void {

@@ -144,8 +144,7 @@ export class VisibilityManager {
     const tree = this.getInstanceTree()
     if (tree) tree.enumNodeChildren(dbId, (node) => tree.setNodeOff(node, off), true)
     else remember(this.early.off, dbId, off)
-    const frags = this.model.getFragmentList()
-    this.model.enumObjectFragments(dbId, true, (fragId) => frags.setFragOff(fragId, off))
+    this.model.enumObjectFragments(dbId, true, (fragId) => this.model.setFragOff(fragId, off))
   }
 
   /** Every fragment, also one that belongs to no object. */

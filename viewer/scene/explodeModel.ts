@@ -12,7 +12,8 @@ export function explodeModel(model: RenderModel, scale: number): void {
 /** Level by level: an object moves away from the one above it, and takes along what is below. */
 function explodeTree(model: RenderModel, tree: InstanceTree, scale: number): void {
   const frags = model.getFragmentList()
-  const depthReached = scale * (tree.maxDepth - 1) + 1
+  // A single level below the root moves as a whole.
+  const depthReached = tree.maxDepth > 1 ? scale * (tree.maxDepth - 1) + 1 : 2
   const lastLevel = Math.trunc(depthReached)
   const box = new Float32Array(6)
 
@@ -31,12 +32,12 @@ function explodeTree(model: RenderModel, tree: InstanceTree, scale: number): voi
   visit(tree.getRootId(), 0, new Vector3(), new Vector3())
 }
 
-/** Every fragment by itself, away from the middle of the model. */
+/** Every fragment by itself, away from the middle of the model as it stands when nothing has moved. */
 function explodeFragments(model: RenderModel, scale: number): void {
   const frags = model.getFragmentList()
   const { boxes } = frags
   const count = frags.getCount()
-  const middle = model.getVisibleBounds(true).getCenter(new Vector3())
+  const middle = frags.getStoredBounds().getCenter(new Vector3())
   const shift = new Vector3()
   for (let fragId = 0; fragId < count; fragId++) {
     if (scale === 0) {

@@ -6,10 +6,15 @@ export const MESH_HIDE = 4
 export const MESH_ISLINE = 8
 /** Has an animation transform. */
 export const MESH_MOVED = 0x10
+/** A line, while lines are hidden: never drawn either. */
+export const MESH_LINE_HIDDEN = 0x20
 /** Has its geometry. */
 export const MESH_LOADED = 0x40
 /** To be drawn in the current pass. */
 export const MESH_RENDERFLAG = 0x80
+
+/** Whoever has one of these is off. */
+export const MESH_OFF = MESH_HIDE | MESH_LINE_HIDDEN
 
 /** Passes of a picture. */
 export const RENDER_NORMAL = 0

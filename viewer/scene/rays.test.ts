@@ -89,7 +89,7 @@ test.each([
   expect(found).toBeGreaterThan(50)
 })
 
-test('lines are hit within their own units, and measured in the world', () => {
+test('lines are hit where the library hits them', () => {
   let found = 0
   for (let round = 0; round < 100; round++) {
     const { stock, own } = corners(40)
@@ -97,12 +97,13 @@ test('lines are hit within their own units, and measured in the world', () => {
     const mesh = Object.assign(new Mesh(own), { isLine: true }) as unknown as FragmentMesh
     for (const { matrixWorld } of [lines, mesh]) matrixWorld.makeScale(2, 2, 2).setPosition(1, 2, 3)
     const ray = randomRay()
+    ray.lineReach = { atOrigin: 2, growth: 0 }
     const hits: RayHit[] = []
     VBIntersector.rayCast(mesh, ray, hits)
     const library = new Raycaster(ray.ray.origin, ray.ray.direction, ray.near, ray.far)
     // The library turns world units into the line's own.
     lines.scale.setScalar(2)
-    library.params.Line.threshold = 2 * ray.linePrecision
+    library.params.Line.threshold = 2
     const wanted = library.intersectObject(lines)
     found += wanted.length
     expect(hits).toHaveLength(wanted.length)
@@ -112,6 +113,35 @@ test('lines are hit within their own units, and measured in the world', () => {
     })
   }
   expect(found).toBeGreaterThan(50)
+})
+
+test('a line is hit by as many pixels as the ray reaches, whatever the units of the model', () => {
+  const pixel = (2 * Math.tan(Math.PI / 8)) / 1000
+  const end = new Vector3()
+  let near = 0
+  for (let round = 0; round < 2000; round++) {
+    const unit = 10 ** (round % 5)
+    // About half of the ends lie behind the eye.
+    const ends = [randomPoint(unit), randomPoint(unit)]
+    for (const each of ends) each.set(each.x * 0.02, each.y * 0.02, each.z)
+    const line = Object.assign(new LineSegments(new BufferGeometry().setFromPoints(ends)), { fragId: 1 })
+    const ray = new PickRay(new Vector3(), new Vector3(0, 0, -1))
+    ray.lineReach = { atOrigin: 0, growth: 10 * pixel }
+    const hits: RayHit[] = []
+    VBIntersector.intersectObject(line, ray, hits)
+
+    let nearest = Infinity
+    for (let share = 0; share <= 1; share += 0.0005) {
+      end.lerpVectors(ends[0], ends[1], share)
+      if (end.z < -0.001 * unit) nearest = Math.min(nearest, Math.hypot(end.x, end.y) / -end.z / pixel)
+    }
+    if (Math.abs(nearest - 10) < 0.5) continue
+    if (nearest < 10) near++
+    expect(hits).toHaveLength(nearest < 10 ? 1 : 0)
+    if (hits[0])
+      expect(Math.hypot(hits[0].point.x, hits[0].point.y) / -hits[0].point.z / pixel).toBeLessThan(10)
+  }
+  expect(near).toBeGreaterThan(50)
 })
 
 test('a group is searched with all below it, the nearest hit first', () => {
@@ -131,7 +161,7 @@ test('a group is searched with all below it, the nearest hit first', () => {
   expect(hits.map(({ distance }) => distance)).toEqual([2, 5, 8])
 })
 
-test('what is hidden, off, highlighted or cut away lets the ray through', () => {
+test('what is hidden, off or cut away lets the ray through, and what is highlighted does not', () => {
   const model = makeWholeModel([1, 2, 3, 4, 5].map((z) => ({ matrix: boxAt(0, 0, -10 * z) })))
   const frags = model.getFragmentList()
   const ray = new PickRay(new Vector3(), new Vector3(0, 0, -1))
@@ -142,6 +172,8 @@ test('what is hidden, off, highlighted or cut away lets the ray through', () => 
   frags.setFragOff(1, true)
   expect(hit()).toBe(3)
   model.setHighlighted(2, true)
+  expect(hit()).toBe(3)
+  model.setVisibility(2, false)
   expect(hit()).toBe(4)
   const material = frags.getMaterial(3) as SceneMaterial
   // Cuts away everything above z = -45.

@@ -5,7 +5,6 @@ import { InstanceTreeAccess } from '../shared/InstanceTreeAccess'
 import { InstanceTreeStorage } from '../shared/InstanceTreeStorage'
 import { FragmentPointer } from './FragmentPointer'
 import {
-  MESH_HIDE,
   MESH_VISIBLE,
   NODE_FLAG_HIDE,
   NODE_TYPE_ASSEMBLY,
@@ -110,17 +109,26 @@ describe('fragments', () => {
     warn.mockRestore()
   })
 
-  test('only lines are hidden as lines', () => {
+  test('only lines are hidden as lines, and what is off does not count into the view', () => {
     const made = makeModel(parts)
     const frags = made.model.getFragmentList()
     made.giveGeometry(0)
     made.giveGeometry(1)
     const geometry = frags.getGeometry(0)
     if (!geometry) throw new Error('no geometry')
-    frags.setMesh(1, { geometry, material: new MeshBasicMaterial(), isLine: true })
-    frags.hideLines(true)
-    expect([0, 1, 2].map((fragId) => frags.isFlagSet(fragId, MESH_HIDE))).toEqual([false, true, false])
+    const line = { geometry, material: new MeshBasicMaterial(), isLine: true }
+    frags.setMesh(1, line)
+    const off = () => [0, 1, 2].map((fragId) => frags.isFragOff(fragId))
+    const right = () => made.model.getVisibleBounds().max.x
+    made.finish()
+    made.model.hideLines(true)
+    expect([off(), right()]).toEqual([[false, true, false], 1])
     expect(frags.areAllVisible()).toBe(true)
+    frags.setMesh(2, line)
+    expect([off(), right()]).toEqual([[false, true, true], 1])
+    made.model.setFragOff(1, true)
+    made.model.hideLines(false)
+    expect([off(), right()]).toEqual([[false, true, false], 21])
   })
 })
 

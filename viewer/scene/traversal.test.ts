@@ -138,17 +138,27 @@ test('what is highlighted, hidden or moved is found in its pass, and what arrive
   expect(model.getVisibleBounds().max.x).toBeGreaterThan(1000)
 })
 
-test('explode moves parts away from the middle and back', () => {
+test.each([
+  ['in groups', { 10: [2, 3], 11: [1, 10] }],
+  ['below one object', { 10: [1, 2, 3] }],
+  ['without a tree', undefined],
+])('explode moves parts away from the middle and back: %s', (_, groups) => {
   const parts = [boxAt(-5, 0, 0), boxAt(5, 0, 0), boxAt(5, 0, 4)].map((matrix) => ({ matrix }))
   const scene = new RenderScene()
-  const model = makeWholeModel(parts, { 10: [2, 3], 11: [1, 10] })
+  const model = makeWholeModel(parts, groups)
+  if (!groups) model.getData().instanceTree = undefined
   scene.addModel(model)
-  const width = () => scene.getVisibleBounds().getSize(new Vector3()).x
-  const before = width()
+  const place = () => scene.getVisibleBounds().clone()
+  const before = place()
   scene.explode(0.5)
-  expect(width()).toBeGreaterThan(before + 4)
+  const exploded = place()
+  expect(exploded.getSize(new Vector3()).x).toBeGreaterThan(before.getSize(new Vector3()).x + 4)
+  // A slider asks many times.
+  for (let step = 0; step < 50; step++) scene.explode(1)
+  scene.explode(0.5)
+  expect(place()).toEqual(exploded)
   scene.explode(0)
-  expect(width()).toBeCloseTo(before)
+  expect(place()).toEqual(before)
   expect(model.getFragmentList().isFlagSet(0, 0x10)).toBe(false)
 })
 

@@ -71,6 +71,7 @@ class TreeBuilder {
     }
     if (roots.length === 1 && stored.length <= 1) return roots[0]
     this.storage.setNode(0, 0, '', 0, stored, false)
+    this.maxDepth++
     return 0
   }
 
