@@ -4,6 +4,9 @@ import { recordAsset } from '../foundation/pageRequests'
 import { getResourceUrl } from '../foundation/resources'
 import type { WorkerReply, WorkerRequest } from '../shared/protocol'
 
+/** Milliseconds that a script may take to run before the library's own copy takes over. */
+const LONGEST_START = 5000
+
 /** A background worker as its owner sees it. After `terminate` nothing is heard of it. */
 export interface ViewerWorker {
   readonly isEnded: boolean
@@ -14,21 +17,12 @@ export interface ViewerWorker {
 
 /** Address of the script's text in memory, kept for the life of the page. */
 let scriptInMemory: string | undefined
+/** The script's file was of no use, so nobody waits for it again. */
+let isFileUseless = false
 
 /** Calls back when workers can be made: at once, since the library carries the script. */
 export function initWorkerScript(successCB?: () => void): void {
   successCB?.()
-}
-
-/** Starts the script from its file, or from memory when the page wants that or the file can't be used. */
-function createWorker(): Worker {
-  if (buildFlags.ENABLE_INLINE_WORKER) return workerFromMemory()
-  try {
-    return new Worker(getResourceUrl(buildFlags.JOV_WORKER_URL))
-  } catch {
-    // A script on another server than the page.
-    return workerFromMemory()
-  }
 }
 
 /**
@@ -39,38 +33,90 @@ export function createWorkerWithIntercept(
   onReply: (reply: WorkerReply) => void,
   onCrash: (message: string) => void,
 ): ViewerWorker {
-  let worker: Worker | undefined
-  let isEnded = false
-  try {
-    worker = createWorker()
+  return new InterceptingWorker(onReply, onCrash)
+}
+
+/**
+ * Starts from the script's file, unless the page wants the copy in memory. Until the script reports that it runs,
+ * requests wait here, so that the copy can still take over with all of them.
+ */
+class InterceptingWorker implements ViewerWorker {
+  isEnded = false
+  private worker: Worker | undefined
+  private isRunning = false
+  private readonly waiting: WorkerRequest[] = []
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    private readonly onReply: (reply: WorkerReply) => void,
+    private readonly onCrash: (message: string) => void,
+  ) {
+    if (buildFlags.ENABLE_INLINE_WORKER || isFileUseless) this.startFromMemory()
+    else this.startFromFile()
+  }
+
+  doOperation(request: WorkerRequest, moved: Transferable[] = []): void {
+    if (this.isRunning) this.worker?.postMessage(request, moved)
+    else this.waiting.push(structuredClone(request, { transfer: moved }))
+  }
+
+  terminate(): void {
+    this.isEnded = true
+    this.drop()
+  }
+
+  private startFromFile(): void {
+    try {
+      this.listen(new Worker(getResourceUrl(buildFlags.JOV_WORKER_URL)), () => this.replaceFile())
+      this.timer = setTimeout(() => this.replaceFile(), LONGEST_START)
+    } catch {
+      // A script on another server than the page.
+      this.startFromMemory()
+    }
+  }
+
+  private replaceFile(): void {
+    isFileUseless = true
+    this.drop()
+    this.startFromMemory()
+  }
+
+  private startFromMemory(): void {
+    try {
+      scriptInMemory ??= URL.createObjectURL(new Blob([workerScript], { type: 'application/javascript' }))
+      this.listen(new Worker(scriptInMemory), this.onCrash)
+      this.run()
+    } catch (thrown) {
+      queueMicrotask(() => {
+        if (!this.isEnded) this.onCrash(String(thrown))
+      })
+    }
+  }
+
+  private listen(worker: Worker, onFailedStart: (message: string) => void): void {
+    this.worker = worker
     worker.onmessage = ({ data }: MessageEvent<WorkerReply>) => {
-      if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
-      else onReply(data)
+      if (data && 'isRunning' in data) this.run()
+      else if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
+      else this.onReply(data)
     }
     worker.onerror = (event) => {
       event.preventDefault()
-      onCrash(event.message ?? '')
+      const report = this.isRunning ? this.onCrash : onFailedStart
+      report(event.message ?? '')
     }
-  } catch (thrown) {
-    queueMicrotask(() => {
-      if (!isEnded) onCrash(String(thrown))
-    })
   }
-  return {
-    get isEnded() {
-      return isEnded
-    },
-    doOperation: (request, moved = []) => worker?.postMessage(request, moved),
-    terminate() {
-      isEnded = true
-      if (!worker) return
-      worker.onmessage = worker.onerror = null
-      worker.terminate()
-    },
-  }
-}
 
-function workerFromMemory(): Worker {
-  scriptInMemory ??= URL.createObjectURL(new Blob([workerScript], { type: 'application/javascript' }))
-  return new Worker(scriptInMemory)
+  private run(): void {
+    clearTimeout(this.timer)
+    this.isRunning = true
+    for (const request of this.waiting.splice(0)) this.worker?.postMessage(request)
+  }
+
+  private drop(): void {
+    clearTimeout(this.timer)
+    if (!this.worker) return
+    this.worker.onmessage = this.worker.onerror = null
+    this.worker.terminate()
+  }
 }

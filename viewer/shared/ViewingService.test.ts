@@ -115,6 +115,47 @@ test('a body that is still packed is inflated, one that arrives in pieces is pas
   expect(pieces).toEqual([text.slice(0, 3), text.slice(3)])
 })
 
+test('30 seconds without a byte end a request; a slow download may take as long as it likes', async () => {
+  vi.useFakeTimers()
+  let stream!: ReadableStreamDefaultController
+  const slowBody = (signal: AbortSignal) =>
+    new ReadableStream({
+      start(controller) {
+        stream = controller
+        signal.addEventListener('abort', () => controller.error(signal.reason))
+      },
+    })
+  server.mockImplementation(async (_, init) => {
+    const signal = init?.signal as AbortSignal
+    await new Promise((answer, refuse) => {
+      signal.addEventListener('abort', () => refuse(signal.reason))
+      if (server.mock.calls.length > 1) setTimeout(answer, 29_000)
+    })
+    return new Response(slowBody(signal))
+  })
+  const gone = { code: 3, message: 'Network failure', args: { isSilent: true } }
+  const silent = expect(ViewingService.get('', 'items', 'a')).rejects.toMatchObject(gone)
+  await vi.advanceTimersByTimeAsync(30_000)
+  await silent
+
+  const breaksOff = expect(ViewingService.get('', 'items', 'a')).rejects.toMatchObject(gone)
+  for (let piece = 0; piece < 5; piece++) {
+    await vi.advanceTimersByTimeAsync(29_000)
+    stream.enqueue(Uint8Array.of(piece))
+  }
+  await vi.advanceTimersByTimeAsync(30_000)
+  await breaksOff
+
+  const whole = ViewingService.get('', 'items', 'a')
+  await vi.advanceTimersByTimeAsync(29_000)
+  stream.enqueue(Uint8Array.of(1, 2))
+  await vi.advanceTimersByTimeAsync(29_000)
+  stream.enqueue(Uint8Array.of(3))
+  stream.close()
+  expect(await whole).toEqual(Uint8Array.of(1, 2, 3))
+  vi.useRealTimers()
+})
+
 function brokenStream(): ReadableStream {
   return new ReadableStream({ start: (stream) => stream.error(new Error('lost')) })
 }

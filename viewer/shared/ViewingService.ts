@@ -4,6 +4,7 @@ import { ErrorCodes } from './errorCodes'
 import { describeThrown, LoadFailure } from './LoadFailure'
 import { mayCarryCredentials } from './mayCarryCredentials'
 import type { AssetRequestMessage, FetchSettings } from './protocol'
+import { SilenceWatch } from './SilenceWatch'
 
 export type ViewingApi = 'items' | 'bubbles' | 'thumbnails'
 
@@ -69,18 +70,28 @@ export const ViewingService = {
     const withCookies = isTrusted && !hasToken && options.withCredentials !== false
 
     options.onAsset?.([url, headers, null])
-    const response = await arrival(
-      url,
-      fetch(url, {
+    const watch = new SilenceWatch()
+    try {
+      const request = {
         method: options.noBody ? 'HEAD' : 'GET',
         headers,
         credentials: withCookies ? 'include' : 'same-origin',
-      }),
-    )
-    if (response.status !== 200) throw refusal(url, response)
-    if (!options.ondata) return inflated(url, new Uint8Array(await arrival(url, response.arrayBuffer())))
-    await passOn(url, response, options.ondata)
-    return new Uint8Array()
+        signal: watch.signal,
+      } as const
+      const response = await watch.hear(url, fetch(url, request))
+      if (response.status !== 200) throw refusal(url, response)
+      const pieces: Uint8Array[] = []
+      const ondata = options.ondata ?? ((piece) => pieces.push(piece))
+      const reader = response.body?.getReader()
+      while (reader) {
+        const { done, value } = await watch.hear(url, reader.read())
+        if (done) break
+        ondata(value)
+      }
+      return inflated(url, joined(pieces))
+    } finally {
+      watch.end()
+    }
   },
 
   /** Fetches for a worker, as the page's request says. */
@@ -110,20 +121,14 @@ function withQuery(address: string, query = ''): string {
   return `${address}${address.includes('?') ? '&' : '?'}${query}`
 }
 
-/** Whatever breaks on the way is a network failure. */
-function arrival<T>(url: string, work: Promise<T>): Promise<T> {
-  return work.catch((thrown) => {
-    throw new LoadFailure(ErrorCodes.NETWORK_FAILURE, 'Network failure', { url, ...describeThrown(thrown) })
-  })
-}
-
-async function passOn(url: string, response: Response, ondata: (bytes: Uint8Array) => void): Promise<void> {
-  const reader = response.body?.getReader()
-  while (reader) {
-    const { done, value } = await arrival(url, reader.read())
-    if (done) return
-    ondata(value)
+function joined(pieces: Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0))
+  let at = 0
+  for (const piece of pieces) {
+    whole.set(piece, at)
+    at += piece.length
   }
+  return whole
 }
 
 function inflated(url: string, bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {

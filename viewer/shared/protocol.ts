@@ -150,12 +150,19 @@ export type RequestOf<Operation extends WorkerRequest['operation']> = Extract<
 
 // --- Replies: told apart by the members they have -------------------------------------------------------
 
+/** The first message of every worker, which comes by itself. */
+export interface WorkerRunningMessage {
+  isRunning: true
+}
+
 export interface ErrorArgs {
   url?: string
   httpStatus?: number
   httpStatusText?: string
   exception?: string
   stack?: string
+  /** The server has taken the request and said nothing more. */
+  isSilent?: boolean
 }
 
 export interface WorkerErrorMessage {
@@ -291,6 +298,7 @@ export interface AssetRequestMessage {
 }
 
 export type WorkerReply =
+  | WorkerRunningMessage
   | WorkerErrorMessage
   | EndOfOperationMessage
   | ProgressMessage

@@ -1,4 +1,4 @@
-import type { FetchSettings, WorkerRequest } from '../shared/protocol'
+import type { FetchSettings, WorkerReply, WorkerRequest } from '../shared/protocol'
 import { ViewingService } from '../shared/ViewingService'
 import type { WorkerSide } from './WorkerSide'
 import { workerMain } from './workerMain'
@@ -11,3 +11,5 @@ self.onmessage = ({ data }: MessageEvent<WorkerRequest & FetchSettings>) => {
       ViewingService.getItemWorker(data, url, { onAsset: (assetRequest) => post({ assetRequest }) }),
   })
 }
+
+self.postMessage({ isRunning: true } satisfies WorkerReply)
