@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import pxToRem from 'postcss-pxtorem'
 import { defineConfig } from 'vite'
@@ -11,7 +11,7 @@ import { workerScript } from './tools/build/workerScript.ts'
 /** The app: every `.html` below `www/` is a page, at the address that it has there. */
 const pages = readdirSync('www', { recursive: true, encoding: 'utf8' })
   .filter((file) => file.endsWith('.html'))
-  .map((file) => join('www', file))
+  .map((file) => resolve('www', file))
 
 export default defineConfig({
   root: 'www',

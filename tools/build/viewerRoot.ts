@@ -1,19 +1,41 @@
-import { cpSync, mkdirSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { cpSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
 import type { Plugin } from 'vite'
 import { buildFlags } from '../../viewer/foundation/buildFlags.ts'
 import { buildWorkerScript } from './workerScript.ts'
 
-/** Puts what the viewer fetches at run time beside what was built: its worker and `res/`. */
+/** Puts what the viewer fetches at run time beside what was built, or serves it: its worker and `res/`. */
 export function viewerRoot(): Plugin {
-  let folder = ''
+  /** Nothing is built while pages are served. */
+  let folder: string | undefined
   return {
     name: 'viewer-root',
-    apply: 'build',
-    configResolved: (config) => {
-      folder = join(config.root, config.build.outDir)
+    configResolved: ({ command, root, build }) => {
+      if (command === 'build') folder = join(root, build.outDir)
+    },
+    configureServer({ middlewares, watcher }) {
+      // No page imports the worker's files.
+      watcher.add(resolve('viewer'))
+      middlewares.use(async (request, response, next) => {
+        const path = new URL(`http://pages${request.url}`).pathname
+        if (path === `/${buildFlags.JOV_WORKER_URL}`) {
+          response.setHeader('content-type', 'text/javascript')
+          response.end(await buildWorkerScript())
+          return
+        }
+        if (path.startsWith('/res/') && existsSync(`.${path}`)) request.url = `/@fs${resolve(`.${path}`)}`
+        next()
+      })
+    },
+    /** A running viewer can't change in parts. */
+    handleHotUpdate({ file, server: { moduleGraph, ws } }) {
+      if (!file.startsWith(resolve('viewer'))) return
+      moduleGraph.invalidateAll()
+      ws.send({ type: 'full-reload' })
+      return []
     },
     async closeBundle() {
+      if (!folder) return
       const worker = join(folder, buildFlags.JOV_WORKER_URL)
       mkdirSync(dirname(worker), { recursive: true })
       writeFileSync(worker, await buildWorkerScript())

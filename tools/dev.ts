@@ -1,0 +1,24 @@
+import { createServer } from 'vite'
+import { makeMissingSiteFiles } from '../outside/seed/siteFiles'
+import { startOutside } from '../outside/server'
+import { makeMissingSamples } from './samples'
+
+const port = Number(process.env.PORT ?? 8080)
+
+/** What the stand-ins answer. All else is a page, or a part of one. */
+const OUTSIDE = '^/$|^/(?:user|functions|model)\\?|^/(?:res|file|static|models|sms)/'
+
+/** Serves the pages from their sources: a change shows at once, without a build. */
+await makeMissingSamples()
+makeMissingSiteFiles()
+const site = await startOutside({ port: 0, fresh: process.argv.includes('--fresh') })
+const pages = await createServer({
+  configFile: 'vite.config.ts',
+  // No setting of the environment begins like this: the app talks to the stand-ins.
+  envPrefix: 'DEV_ONLY_',
+  server: { host: '127.0.0.1', port, strictPort: true, proxy: { [OUTSIDE]: site.address } },
+})
+await pages.listen()
+console.log(
+  `The app is at http://127.0.0.1:${port} (log in with ${site.demo.mobile} and ${site.demo.password})`,
+)
