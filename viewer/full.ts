@@ -1,8 +1,11 @@
 import englishTexts from '../res/locales/en/allstrings.json'
 import { useEnglishTexts } from './foundation/i18n'
+import { published } from './ui/published'
 
 /** The whole viewer: the plain one of `index.ts`, and everything above the core. */
 
 export * from './index'
+/** Building blocks of the interface, for pages and extensions with one of their own. */
+export const UI = published['Kelvoran.Viewing.UI']
 
 useEnglishTexts(englishTexts)

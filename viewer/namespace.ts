@@ -13,6 +13,7 @@ import { Gyrel } from './navigation/Gyrel'
 import { published as render } from './render/published'
 import { published as scene } from './scene/published'
 import { isAndroidDevice, isIOSDevice, isMobileDevice, isTouchDevice } from './shared/device'
+import { published as ui } from './ui/published'
 
 /** The tree of names, and the globals, that classic host pages use. */
 
@@ -96,8 +97,8 @@ publishRuntime(Private, [
   'comment2Token',
 ])
 
-for (const floor of [foundation, scene, render, materials, loading, engine, core]) {
+for (const floor of [foundation, scene, render, materials, loading, engine, core, ui]) {
   for (const [path, names] of Object.entries(floor)) Object.assign(KelvoranNamespace(path), names)
 }
 
-for (const name of ['UI', 'Extensions']) KelvoranNamespace(`Kelvoran.Viewing.${name}`)
+KelvoranNamespace('Kelvoran.Viewing.Extensions')
