@@ -32,7 +32,7 @@ test('the built worker answers', async () => {
   const answer = new Promise((resolve) => {
     worker.onmessage = (event) => resolve(event.data)
   })
-  worker.postMessage({ operation: 'PARSE_Q2D' })
+  worker.postMessage({ operation: 'PARSE_Q2D', url: '', data: new Uint8Array() })
   expect(await answer).toBeTruthy()
   worker.terminate()
 })

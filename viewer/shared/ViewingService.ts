@@ -88,7 +88,7 @@ export const ViewingService = {
         if (done) break
         ondata(value)
       }
-      return inflated(url, joined(pieces))
+      return inflate(url, joined(pieces))
     } finally {
       watch.end()
     }
@@ -131,7 +131,8 @@ function joined(pieces: Uint8Array[]): Uint8Array<ArrayBuffer> {
   return whole
 }
 
-function inflated(url: string, bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+/** Unpacks what the browser has left packed. */
+export function inflate(url: string, bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
   if (bytes[0] !== 31 || bytes[1] !== 139) return bytes
   if (!warnedGzip) {
     warnedGzip = true

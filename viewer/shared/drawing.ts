@@ -75,6 +75,9 @@ export interface DrawingMesh extends FlatMesh {
 export interface Q2D {
   metadata?: DrawingMetadata
   is2d: true
+  /** Page units; 0 when the file tells of no paper. */
+  paperWidth: number
+  paperHeight: number
   /** The paper; it grows with what is drawn beside it. */
   bbox: Box3Record
   hidePaper: boolean

@@ -46,6 +46,10 @@ export interface PageDimensions {
   logical_height?: number
   logical_offset_x?: number
   logical_offset_y?: number
+  /** The paper in the units of the drawing's file. */
+  plot_width?: number
+  plot_height?: number
+  hide_paper?: boolean
 }
 
 /** The materials file; conversion reads more of a definition than what stands here. */

@@ -13,6 +13,10 @@ export function failureReplies(request: WorkerRequest, thrown: unknown): WorkerR
       const [error, ...end] = endingError(thrown, 'Unhandled exception while reading pack file', url)
       return [{ ...error, packId, workerId, ended: true } as WorkerErrorMessage, ...end]
     }
+    case 'STREAM_Q2D':
+    case 'PARSE_Q2D':
+    case 'PARSE_Q2D_FRAME':
+      return endingError(thrown, '', request.url)
     case 'GET_OBJECT_TREE':
       return [{ cbId: request.cbId, error: { instanceTree: null, maxTreeDepth: 0 } }]
     case 'GET_PROPERTIES':

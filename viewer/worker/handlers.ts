@@ -1,9 +1,10 @@
 import type { RequestOf, WorkerRequest } from '../shared/protocol'
 import { doDecompressDelta } from './doDecompressDelta'
+import { doParseQ2D, doParseQ2DFrame } from './drawing/doParseQ2D'
+import { doStreamQ2D } from './drawing/doStreamQ2D'
 import { doGeomLoad } from './package/doGeomLoad'
 import { doLoadVkt, doLoadVktContinued } from './package/doLoadVkt'
 import { createPropertyHandlers } from './properties/propertyHandlers'
-import { refuseDrawing } from './refuseDrawing'
 import type { Handler } from './WorkerSide'
 
 type Handlers = {
@@ -16,8 +17,8 @@ export const handlers: Handlers = {
   LOAD_VKT_CONTD: doLoadVktContinued,
   LOAD_GEOMETRY: doGeomLoad,
   ...createPropertyHandlers(),
-  STREAM_Q2D: refuseDrawing,
-  PARSE_Q2D: refuseDrawing,
-  PARSE_Q2D_FRAME: refuseDrawing,
+  STREAM_Q2D: doStreamQ2D,
+  PARSE_Q2D: doParseQ2D,
+  PARSE_Q2D_FRAME: doParseQ2DFrame,
   DECOMPRESS_DELTA: doDecompressDelta,
 }

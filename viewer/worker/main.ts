@@ -7,8 +7,8 @@ self.onmessage = ({ data }: MessageEvent<WorkerRequest & FetchSettings>) => {
   const post: WorkerSide['post'] = (reply, moved = []) => self.postMessage(reply, { transfer: moved })
   void workerMain(data, {
     post,
-    fetch: (url) =>
-      ViewingService.getItemWorker(data, url, { onAsset: (assetRequest) => post({ assetRequest }) }),
+    fetch: (url, ondata) =>
+      ViewingService.getItemWorker(data, url, { ondata, onAsset: (assetRequest) => post({ assetRequest }) }),
   })
 }
 

@@ -28,11 +28,7 @@ test.each([
   ['a reserved operation', { operation: 'POPULATE_CACHE' }, []],
   ['an unknown operation', { operation: 'toString' }, []],
   ['no operation', {}, []],
-  [
-    'a drawing',
-    { operation: 'PARSE_Q2D', url: 'a.q2d' },
-    [{ error: { code: 1, msg: '2D drawings are not supported', args: {} } }, null],
-  ],
+  ['a drawing without bytes', { operation: 'PARSE_Q2D', url: 'a.q2d' }, [null]],
 ])('%s', async (_, request, replies) => {
   expect(await repliesTo(request)).toEqual(replies)
 })

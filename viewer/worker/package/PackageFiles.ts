@@ -1,6 +1,6 @@
 import { basePath } from '../../shared/basePath'
 import type { ModelMetadata } from '../../shared/modelPackage'
-import { utf8ArrayToString } from '../InputStream'
+import { parseJson } from '../parseJson'
 import type { WorkerSide } from '../WorkerSide'
 import type { FilePlace, FileRole } from './listAssets'
 import { PackFileReader } from './PackFileReader'
@@ -55,8 +55,4 @@ export class PackageFiles {
     this.fetched.delete(role)
     return bytes
   }
-}
-
-export function parseJson(bytes: Uint8Array): unknown {
-  return JSON.parse(utf8ArrayToString(bytes))
 }

@@ -1,6 +1,6 @@
-import type { Manifest, Package, PropertyDbFileList } from '../../shared/modelPackage'
+import type { Manifest, Package } from '../../shared/modelPackage'
+import { assetKind, PROPERTY_FILES } from '../assetKinds'
 
-const TYPE_PREFIX = 'Kelvoran.CloudPlatform.'
 const EMBEDDED = 'embed:/'
 
 /** Files that are read before the package goes to the page. */
@@ -40,19 +40,11 @@ const PACK_FILES = new Map<string, FileRole>([
   ['LightList.bin', 'lightList'],
 ])
 
-const PROPERTY_FILES = new Map<string, keyof PropertyDbFileList>([
-  ['PropertyAttributes', 'attrs'],
-  ['PropertyAVs', 'avs'],
-  ['PropertyIDs', 'ids'],
-  ['PropertyOffsets', 'offsets'],
-  ['PropertyValues', 'values'],
-])
-
 /** Sorts out what a manifest names. Geometry packs and property files are only listed, for other workers. */
 export function listAssets({ assets, typesets }: Manifest): PackageAssets {
   if (!typesets) throw new Error('The manifest has no typesets')
   const geometryTypesets = new Set(
-    typesets.filter(({ types }) => types[0]?.class === `${TYPE_PREFIX}Geometry`).map(({ id }) => id),
+    typesets.filter(({ types }) => assetKind(types[0]?.class ?? '') === 'Geometry').map(({ id }) => id),
   )
   const listed: PackageAssets = {
     geompacks: [],
@@ -61,7 +53,7 @@ export function listAssets({ assets, typesets }: Manifest): PackageAssets {
     files: new Map(),
   }
   for (const { id, type, URI, usize = 0, typeset } of assets) {
-    const kind = type.startsWith(TYPE_PREFIX) ? type.slice(TYPE_PREFIX.length) : type
+    const kind = assetKind(type)
     const isEmbedded = URI.startsWith(EMBEDDED)
     const path = isEmbedded ? URI.slice(EMBEDDED.length) : URI
     const propertyFile = PROPERTY_FILES.get(kind)

@@ -1,0 +1,195 @@
+import type { DrawingMesh } from '../../shared/drawing'
+import { VertexBufferBuilder } from '../../shared/VertexBufferBuilder'
+import type { Box3Record } from '../../shared/vectors'
+import { OuterEdges } from './OuterEdges'
+
+/** How a shape is painted, and what it belongs to. */
+export interface Brush {
+  /** 0xAABBGGRR */
+  color: number
+  /** Page units; below 0 device pixels. */
+  lineWeight: number
+  dbId: number
+  layer: number
+  vpId: number
+}
+
+export interface Polytriangle {
+  /** x0, y0, x1, y1, … */
+  points: ArrayLike<number>
+  /** Three points for each triangle. */
+  indices: ArrayLike<number>
+  /** One for each point; the brush's when absent. */
+  colors?: ArrayLike<number>
+}
+
+/** Vertices of a builder: as many as its indices can tell apart, and the last shape. */
+const VERTICES = 32_800
+/** Points of a triangle mesh that stay together. */
+const TOGETHER = 32_767
+
+/** Puts shapes into one mesh after the other. */
+export class MeshWriter {
+  private readonly meshes: DrawingMesh[] = []
+  private builder = new VertexBufferBuilder(VERTICES)
+  private imageCount = 0
+  private readonly edges = new OuterEdges()
+  private corners = new Int32Array(0)
+  /** Vertices of a triangle mesh's points in the present builder, -1 for none yet. */
+  private vertices = new Int32Array(0)
+  private readonly triangle = [0, 0, 0]
+
+  /** `bbox` grows with every mesh. */
+  constructor(private readonly bbox: Box3Record) {}
+
+  /** The meshes that are ready, once. */
+  takeMeshes(): DrawingMesh[] {
+    return this.meshes.splice(0)
+  }
+
+  /** Ends the mesh at hand. */
+  flush(image?: { dataURI?: string }): void {
+    const { builder } = this
+    if (builder.vcount === 0) return
+    const mesh = builder.toMesh()
+    const { min, max } = this.bbox
+    for (const axis of ['x', 'y', 'z'] as const) {
+      min[axis] = Math.min(min[axis], mesh.boundingBox.min[axis])
+      max[axis] = Math.max(max[axis], mesh.boundingBox.max[axis])
+    }
+    this.meshes.push({
+      ...mesh,
+      material: {
+        skipEllipticals: builder.numEllipticals === 0,
+        skipCircles: builder.numCirculars === 0,
+        skipTriangleGeoms: builder.numTriangleGeoms === 0,
+        image: image && { ...image, name: this.imageCount++ },
+      },
+    })
+    this.builder = new VertexBufferBuilder(VERTICES)
+  }
+
+  /** `distance` is the length of the polyline before this segment. */
+  addSegment(x1: number, y1: number, x2: number, y2: number, brush: Brush, distance = 0): void {
+    this.makeRoom()
+    const { color, lineWeight, dbId, layer, vpId } = brush
+    this.builder.addSegment(x1, y1, x2, y2, distance, lineWeight, color, dbId, layer, vpId)
+  }
+
+  /** A segment without a length is a disc. */
+  addDisc(x: number, y: number, radius: number, brush: Brush): void {
+    this.addSegment(x, y, x, y, { ...brush, lineWeight: 2 * radius })
+  }
+
+  addArc(
+    x: number,
+    y: number,
+    start: number,
+    end: number,
+    major: number,
+    minor: number,
+    tilt: number,
+    { color, lineWeight, dbId, layer, vpId }: Brush,
+  ): void {
+    this.makeRoom()
+    this.builder.addArc(x, y, start, end, major, minor, tilt, lineWeight, color, dbId, layer, vpId)
+  }
+
+  /** An image has a mesh of its own. `x` and `y` are its upper left corner. */
+  addImage(
+    x: number,
+    y: number,
+    width: number,
+    height: number,
+    dataURI: string | undefined,
+    { dbId, layer, vpId }: Brush,
+  ): void {
+    this.flush()
+    this.builder.addTexturedQuad(
+      x + width / 2,
+      y - height / 2,
+      width,
+      height,
+      0,
+      0xff00ffff,
+      dbId,
+      layer,
+      vpId,
+    )
+    this.flush({ dataURI })
+  }
+
+  /** The border gets a thin line of the brush's weight, which smooths it; none without a weight. */
+  addPolytriangle(polytriangle: Polytriangle, brush: Brush): void {
+    const { points, colors } = polytriangle
+    const pointCount = points.length >> 1
+    const cornerCount = this.takeCorners(polytriangle, pointCount)
+    this.addTriangles(polytriangle, pointCount, cornerCount, brush)
+    if (brush.lineWeight === 0) return
+    this.edges.find(this.corners, cornerCount, pointCount)
+    for (let edge = 0; edge < this.edges.count; edge++) {
+      const from = this.edges.points[edge * 2]
+      const to = this.edges.points[edge * 2 + 1]
+      this.makeRoom(4)
+      this.builder.addSegment(
+        points[from * 2],
+        points[from * 2 + 1],
+        points[to * 2],
+        points[to * 2 + 1],
+        0,
+        brush.lineWeight,
+        colors?.[from] ?? brush.color,
+        brush.dbId,
+        brush.layer,
+        brush.vpId,
+      )
+    }
+  }
+
+  private makeRoom(vertices?: number): void {
+    if (this.builder.isFull(vertices)) this.flush()
+  }
+
+  /** Leaves out triangles with a corner that isn't there. */
+  private takeCorners({ points, indices }: Polytriangle, pointCount: number): number {
+    if (this.corners.length < indices.length) this.corners = new Int32Array(indices.length * 2)
+    const isPoint = (index: number) =>
+      index < pointCount &&
+      Number.isFinite(Math.fround(points[index * 2]) + Math.fround(points[index * 2 + 1]))
+    let count = 0
+    for (let i = 0; i + 2 < indices.length; i += 3) {
+      if (!isPoint(indices[i]) || !isPoint(indices[i + 1]) || !isPoint(indices[i + 2])) continue
+      for (let corner = i; corner < i + 3; corner++) this.corners[count++] = indices[corner]
+    }
+    return count
+  }
+
+  private addTriangles(
+    { points, colors }: Polytriangle,
+    pointCount: number,
+    cornerCount: number,
+    { color, dbId, layer, vpId }: Brush,
+  ): void {
+    const { triangle } = this
+    this.makeRoom(Math.min(pointCount, TOGETHER))
+    if (this.vertices.length < pointCount) this.vertices = new Int32Array(pointCount * 2)
+    this.vertices.fill(-1, 0, pointCount)
+    for (let i = 0; i < cornerCount; i += 3) {
+      if (this.builder.isFull()) {
+        this.flush()
+        this.vertices.fill(-1, 0, pointCount)
+      }
+      const { builder, vertices, corners } = this
+      for (let corner = 0; corner < 3; corner++) {
+        const point = corners[i + corner]
+        if (vertices[point] < 0) {
+          vertices[point] = builder.vcount
+          const x = points[point * 2]
+          builder.addVertexPolytriangle(x, points[point * 2 + 1], colors?.[point] ?? color, dbId, layer, vpId)
+        }
+        triangle[corner] = vertices[point]
+      }
+      builder.addIndices(triangle, 0)
+    }
+  }
+}
