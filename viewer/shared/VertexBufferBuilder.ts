@@ -29,15 +29,15 @@ const LARGEST = 3.4e38
  * finite is left out: it would hide the whole mesh.
  */
 export class VertexBufferBuilder {
-  vcount = 0
-  icount = 0
-  numCirculars = 0
-  numEllipticals = 0
-  numTriangleGeoms = 0
-  minx = Infinity
-  miny = Infinity
-  maxx = -Infinity
-  maxy = -Infinity
+  vcount!: number
+  icount!: number
+  numCirculars!: number
+  numEllipticals!: number
+  numTriangleGeoms!: number
+  minx!: number
+  miny!: number
+  maxx!: number
+  maxy!: number
   private readonly floats: Float32Array
   private readonly words: Int32Array
   private ib: Uint16Array
@@ -48,7 +48,18 @@ export class VertexBufferBuilder {
   constructor(allocSize = 65_536) {
     this.floats = new Float32Array(allocSize * VERTEX_WORDS)
     this.words = new Int32Array(this.floats.buffer)
-    this.ib = new Uint16Array(allocSize)
+    this.ib = new Uint16Array(allocSize * 2)
+    this.clear()
+  }
+
+  /** Begins anew in the same memory. */
+  clear(): void {
+    this.vcount = this.icount = 0
+    this.numCirculars = this.numEllipticals = this.numTriangleGeoms = 0
+    this.minx = this.miny = Infinity
+    this.maxx = this.maxy = -Infinity
+    this.dbIds.clear()
+    this.lastDbId = undefined
   }
 
   /** Whether so many more vertices are too many. Ask before each shape. */
@@ -183,7 +194,7 @@ export class VertexBufferBuilder {
     if (y > this.maxy) this.maxy = y
   }
 
-  /** Copies of what was written, free to move to another thread. Go on with a new builder. */
+  /** Copies of what was written, free to move to another thread. */
   toMesh(): FlatMesh {
     const { minx, miny, maxx, maxy } = this
     const width = maxx - minx

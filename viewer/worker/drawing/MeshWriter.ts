@@ -23,7 +23,7 @@ export interface Polytriangle {
   colors?: ArrayLike<number>
 }
 
-/** Vertices of a builder: as many as its indices can tell apart, and the last shape. */
+/** Room of the builder: it is full a little earlier, but the last shape still has its place. */
 const VERTICES = 32_800
 /** Points of a triangle mesh that stay together. */
 const TOGETHER = 32_767
@@ -31,7 +31,7 @@ const TOGETHER = 32_767
 /** Puts shapes into one mesh after the other. */
 export class MeshWriter {
   private readonly meshes: DrawingMesh[] = []
-  private builder = new VertexBufferBuilder(VERTICES)
+  private readonly builder = new VertexBufferBuilder(VERTICES)
   private imageCount = 0
   private readonly edges = new OuterEdges()
   private corners = new Int32Array(0)
@@ -66,7 +66,7 @@ export class MeshWriter {
         image: image && { ...image, name: this.imageCount++ },
       },
     })
-    this.builder = new VertexBufferBuilder(VERTICES)
+    builder.clear()
   }
 
   /** `distance` is the length of the polyline before this segment. */
