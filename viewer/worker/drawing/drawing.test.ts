@@ -103,7 +103,7 @@ const description: DrawingDescription = {
   images: new Map([['logo.png', new Uint8Array(3)]]),
 }
 
-test('a drawing is the same, however its download its download is cut', async () => {
+test('a drawing is the same, however its download is cut', async () => {
   const files = filesOf(description)
   const bytes = files.get(ADDRESS)!
   const whole = await load(filesOf(description, { compressed: true }))
