@@ -24,15 +24,15 @@ export class MultiModelSelector {
   private readonly onObjectTree = ({ model }: EventOf<typeof OBJECT_TREE_CREATED_EVENT>) =>
     this.selectors.get(model)?.onObjectTree()
 
-  constructor(private readonly viewer: SceneHost) {
-    viewer.api.addEventListener(ISOLATE_EVENT, this.deselectInvisible)
-    viewer.api.addEventListener(HIDE_EVENT, this.deselectInvisible)
-    viewer.api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
+  constructor(private readonly engine: SceneHost) {
+    engine.api.addEventListener(ISOLATE_EVENT, this.deselectInvisible)
+    engine.api.addEventListener(HIDE_EVENT, this.deselectInvisible)
+    engine.api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
   }
 
   addModel(model: RenderModel): void {
     if (this.selectors.has(model)) return
-    const selector = new Selector(this.viewer, model)
+    const selector = new Selector(this.engine, model)
     model.selector = selector
     this.selectors.set(model, selector)
   }
@@ -101,9 +101,9 @@ export class MultiModelSelector {
   }
 
   dtor(): void {
-    this.viewer.api.removeEventListener(ISOLATE_EVENT, this.deselectInvisible)
-    this.viewer.api.removeEventListener(HIDE_EVENT, this.deselectInvisible)
-    this.viewer.api.removeEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
+    this.engine.api.removeEventListener(ISOLATE_EVENT, this.deselectInvisible)
+    this.engine.api.removeEventListener(HIDE_EVENT, this.deselectInvisible)
+    this.engine.api.removeEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
     for (const selector of this.selectors.values()) selector.dtor()
   }
 
@@ -116,9 +116,9 @@ export class MultiModelSelector {
   private fireSelectionChanged(): void {
     const selections = Array.from(this.selectors, ([model, selector]) => recordOf(model, selector))
     if (selections.length === 1) {
-      this.viewer.api.fireEvent({ type: SELECTION_CHANGED_EVENT, ...selections[0] })
+      this.engine.api.fireEvent({ type: SELECTION_CHANGED_EVENT, ...selections[0] })
     }
-    this.viewer.api.fireEvent({
+    this.engine.api.fireEvent({
       type: AGGREGATE_SELECTION_CHANGED_EVENT,
       selections: selections.filter(({ dbIdArray }) => dbIdArray.length > 0),
     })

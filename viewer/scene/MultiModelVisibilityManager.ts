@@ -12,12 +12,12 @@ export class MultiModelVisibilityManager {
   private readonly onObjectTree = ({ model }: EventOf<typeof OBJECT_TREE_CREATED_EVENT>) =>
     this.managers.get(model)?.onObjectTree()
 
-  constructor(private readonly viewer: SceneHost) {
-    viewer.api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
+  constructor(private readonly engine: SceneHost) {
+    engine.api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
   }
 
   addModel(model: RenderModel): void {
-    if (!this.managers.has(model)) this.managers.set(model, new VisibilityManager(this.viewer, model))
+    if (!this.managers.has(model)) this.managers.set(model, new VisibilityManager(this.engine, model))
   }
 
   removeModel(model: RenderModel): void {
@@ -57,7 +57,7 @@ export class MultiModelVisibilityManager {
   }
 
   dtor(): void {
-    this.viewer.api.removeEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
+    this.engine.api.removeEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
     this.managers.clear()
   }
 

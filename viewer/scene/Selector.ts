@@ -18,7 +18,7 @@ export class Selector implements ModelSelection {
   private readonly marks = new Map<number, Mark>()
 
   constructor(
-    private readonly viewer: SceneHost,
+    private readonly engine: SceneHost,
     private readonly model: RenderModel,
   ) {}
 
@@ -82,7 +82,7 @@ export class Selector implements ModelSelection {
     if (this.marks.size === 0) return
     const dbId = this.model.hasObjectIds() ? this.model.getFragmentList().getDbIds(fragId) : fragId
     const mark = dbId !== undefined && this.marks.get(dbId)
-    if (mark) this.viewer.highlightFragment(this.model, fragId, true, mark.isSimple)
+    if (mark) this.engine.highlightFragment(this.model, fragId, true, mark.isSimple)
   }
 
   /** The tree has come, and with it what lies below the selected objects. */
@@ -134,11 +134,11 @@ export class Selector implements ModelSelection {
 
   private highlight(dbId: number, value: boolean, isSimple: boolean): void {
     if (this.getInstanceTree()) {
-      this.viewer.highlightObjectNode(this.model, dbId, value, isSimple)
+      this.engine.highlightObjectNode(this.model, dbId, value, isSimple)
       return
     }
     this.model.enumObjectFragments(dbId, false, (fragId) =>
-      this.viewer.highlightFragment(this.model, fragId, value, isSimple),
+      this.engine.highlightFragment(this.model, fragId, value, isSimple),
     )
   }
 }

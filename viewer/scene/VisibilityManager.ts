@@ -23,7 +23,7 @@ export class VisibilityManager {
   }
 
   constructor(
-    private readonly viewerImpl: SceneHost,
+    private readonly engine: SceneHost,
     private readonly model: RenderModel,
   ) {}
 
@@ -50,8 +50,8 @@ export class VisibilityManager {
     this.setAllVisible(true)
     this.isolatedNodes.clear()
     this.hiddenNodes.clear()
-    this.viewerImpl.sceneUpdated(true)
-    this.viewerImpl.redraw()
+    this.engine.sceneUpdated(true)
+    this.engine.redraw()
     this.fire(ISOLATE_EVENT, [])
   }
 
@@ -65,9 +65,9 @@ export class VisibilityManager {
     this.isolatedNodes.clear()
     for (const node of nodes) this.isolatedNodes.add(node)
     for (const node of nodes) this.changeVisibility(node, true)
-    this.viewerImpl.sceneUpdated(true)
+    this.engine.sceneUpdated(true)
     this.fire(ISOLATE_EVENT, nodes)
-    this.viewerImpl.redraw()
+    this.engine.redraw()
   }
 
   hide(node: TreeNode | TreeNode[]): void {
@@ -86,7 +86,7 @@ export class VisibilityManager {
 
   setVisibilityOnNode(node: TreeNode, visible: boolean): void {
     this.changeVisibility(node, visible)
-    this.viewerImpl.sceneUpdated(true)
+    this.engine.sceneUpdated(true)
   }
 
   updateNodeVisibilityTracking(node: TreeNode, visible: boolean): void {
@@ -103,7 +103,7 @@ export class VisibilityManager {
 
   setNodeOff(node: TreeNode, off: boolean): void {
     this.switchSubtree(idOf(node), off)
-    this.viewerImpl.sceneUpdated(true)
+    this.engine.sceneUpdated(true)
   }
 
   /** The tree has come. */
@@ -117,15 +117,15 @@ export class VisibilityManager {
     this.early.isolated = false
     visible.clear()
     off.clear()
-    this.viewerImpl.sceneUpdated(true)
+    this.engine.sceneUpdated(true)
   }
 
   private setVisibility(node: TreeNode | TreeNode[], visible: boolean): void {
     const nodes = Array.isArray(node) ? node : [node]
     if (nodes.length === 0) return
     for (const each of nodes) this.changeVisibility(each, visible)
-    this.viewerImpl.sceneUpdated(true)
-    this.viewerImpl.api.fireEvent({ type: visible ? SHOW_EVENT : HIDE_EVENT, nodeIdArray: nodes })
+    this.engine.sceneUpdated(true)
+    this.engine.api.fireEvent({ type: visible ? SHOW_EVENT : HIDE_EVENT, nodeIdArray: nodes })
   }
 
   private changeVisibility(node: TreeNode, visible: boolean): void {
@@ -161,7 +161,7 @@ export class VisibilityManager {
   }
 
   private fire(type: string, nodeIdArray: TreeNode[]): void {
-    this.viewerImpl.api.fireEvent({ type, nodeIdArray, model: this.model })
+    this.engine.api.fireEvent({ type, nodeIdArray, model: this.model })
   }
 }
 
