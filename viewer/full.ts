@@ -7,5 +7,6 @@ import { published } from './ui/published'
 export * from './index'
 /** Building blocks of the interface, for pages and extensions with one of their own. */
 export const UI = published['Kelvoran.Viewing.UI']
+export const Extensions = published['Kelvoran.Viewing.Extensions']
 
 useEnglishTexts(englishTexts)

@@ -100,5 +100,3 @@ publishRuntime(Private, [
 for (const floor of [foundation, scene, render, materials, loading, engine, core, ui]) {
   for (const [path, names] of Object.entries(floor)) Object.assign(KelvoranNamespace(path), names)
 }
-
-KelvoranNamespace('Kelvoran.Viewing.Extensions')

@@ -21,6 +21,7 @@ function event(type: string, x: number): ToolGestureEvent {
   return {
     ...place,
     type,
+    target: document.body,
     canvasX: x * innerWidth,
     canvasY: 200,
     normalizedX: x * 2 - 1,

@@ -5,6 +5,8 @@ import { MathUtils } from '../foundation/three'
 export interface GestureEvent {
   /** "singletap", "press", ...; a lasting gesture adds "start", "move" or "end": "dragstart", "pinchmove". */
   type: string
+  /** What the first finger went down on. */
+  target: Element
   /** Middle of the fingers. */
   center: { x: number; y: number }
   pointers: readonly { clientX: number; clientY: number }[]
@@ -137,6 +139,23 @@ export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) =
   }
 }
 
+/**
+ * Hands on double taps and long presses alone: the fingers still scroll what they touch, and the browser makes clicks
+ * of their taps. Goes with the element.
+ */
+export function watchTaps(element: HTMLElement, hand: (event: GestureEvent) => void): void {
+  const manager = new Hammer.Manager(element, {
+    inputClass: Hammer.TouchInput as unknown as HammerInput,
+    touchAction: 'manipulation',
+    recognizers: [
+      [Hammer.Tap, tap('doubletap', 1, 6, { taps: 2, posThreshold: 30, interval: 400 })],
+      [Hammer.Press, { event: 'press', time: PRESS_TIME }],
+    ],
+  }) as Manager
+  manager.on('hammer.input', measureWith(manager))
+  manager.on('doubletap press', (input) => hand(gestureOf(input.type, input)))
+}
+
 /** Settings of a tap that may move `slip` pixels. */
 function tap(event: string, pointers: number, slip: number, more: RecognizerOptions = {}): RecognizerOptions {
   return {
@@ -188,9 +207,10 @@ function measureWith(manager: Manager): (input: HammerInput) => void {
 }
 
 function gestureOf(type: string, input: HammerInput): GestureEvent {
-  const { center, pointers, deltaX, deltaY, scale, rotation, srcEvent } = input
+  const { target, center, pointers, deltaX, deltaY, scale, rotation, srcEvent } = input
   return {
     type,
+    target,
     center,
     pointers,
     pointerType: 'touch',

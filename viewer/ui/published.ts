@@ -4,6 +4,10 @@ import { Control } from './toolbar/Control'
 import { ControlGroup } from './toolbar/ControlGroup'
 import { RadioButtonGroup } from './toolbar/RadioButtonGroup'
 import { ToolBar } from './toolbar/ToolBar'
+import { ContextMenu } from './widgets/ContextMenu'
+import { DockingPanel, ViewerPanelMixin } from './widgets/DockingPanel'
+import { Tree } from './widgets/Tree'
+import { TreeDelegate } from './widgets/TreeDelegate'
 
 /** What classic host pages find of this floor, by the path of the namespace. */
 export const published = {
@@ -12,7 +16,12 @@ export const published = {
     ComboButton,
     Control,
     ControlGroup,
+    DockingPanel,
     RadioButtonGroup,
     ToolBar,
+    Tree,
+    TreeDelegate,
   },
+  'Kelvoran.Viewing.Extensions': { ViewerPanelMixin },
+  'Kelvoran.Viewing.Private': { ContextMenu, Tree, TreeDelegate },
 }

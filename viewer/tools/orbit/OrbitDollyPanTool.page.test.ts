@@ -34,6 +34,7 @@ function fingers(type: string, a: Place, b: Place): void {
   const rotation = MathUtils.radToDeg(Math.atan2(b[1] - a[1], b[0] - a[0]))
   const event = {
     type,
+    target: document.body,
     center,
     pointers,
     pointerType: 'touch' as const,

@@ -1,0 +1,67 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { mouse } from '../../../test/hands'
+import { DockingPanel } from './DockingPanel'
+
+let parent: HTMLElement
+
+async function openPanel(): Promise<DockingPanel> {
+  await page.viewport(1000, 700)
+  document.body.style.margin = '0'
+  parent = document.createElement('div')
+  parent.style.cssText = 'position:relative;width:800px;height:600px;margin:50px'
+  document.body.append(parent)
+  const panel = new DockingPanel(parent, 'panel', 'Settings')
+  panel.setVisible(true)
+  return panel
+}
+
+/** Drags the title by that way. */
+async function drag(panel: DockingPanel, x: number, y: number): Promise<void> {
+  const { left, top } = panel.title.getBoundingClientRect()
+  await mouse.drag([left + 50, top + 20], [left + 50 + x, top + 20 + y])
+}
+
+const placeOf = ({ container }: DockingPanel) => [container.offsetLeft, container.offsetTop]
+
+afterEach(() => parent.remove())
+
+test('a panel sticks to the edges, and finds the right one again when its parent has changed', async () => {
+  const panel = await openPanel()
+  await drag(panel, 203, 104)
+  expect(placeOf(panel)).toEqual([203, 104])
+  await drag(panel, -200, -300)
+  expect(placeOf(panel)).toEqual([0, 0])
+  await drag(panel, 497, 346)
+  expect(placeOf(panel)).toEqual([500, 350])
+  expect(panel.container).toMatchObject({ dockRight: true, dockBottom: true })
+
+  panel.setVisible(false)
+  parent.style.width = '600px'
+  panel.setVisible(true)
+  expect(placeOf(panel)).toEqual([300, 300])
+  await drag(panel, -20, 0)
+  expect(panel.container).toMatchObject({ dockRight: false })
+})
+
+test('the title hears clicks, but not those that end a drag', async () => {
+  const panel = await openPanel()
+  const clicked = vi.spyOn(panel, 'onTitleClick')
+  await drag(panel, 100, 100)
+  expect(clicked).not.toHaveBeenCalled()
+  await drag(panel, 0, 0)
+  expect(clicked).toHaveBeenCalledOnce()
+})
+
+test('a panel that ends in the middle of a drag leaves nothing behind', async () => {
+  const panel = await openPanel()
+  const moved = vi.spyOn(panel, 'onMove')
+  const { title } = panel
+  await mouse.press(100, 70)
+  panel.uninitialize()
+  await mouse.move(200, 170, { button: 'left' })
+  await mouse.release(200, 170)
+  title.click()
+  expect(moved).not.toHaveBeenCalled()
+  expect(parent.childElementCount).toBe(0)
+})

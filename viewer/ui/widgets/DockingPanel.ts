@@ -1,0 +1,269 @@
+import { element, showKey } from '../../foundation/dom'
+import type { EventDispatcher, EventListener } from '../../foundation/EventDispatcher'
+import { dragPanel, type PanelDrag } from './dragPanel'
+import '../theme.css'
+import './dockingPanel.css'
+
+/** Room for a toolbar below a panel that grows with its content. */
+const TOOLBAR_CLEARANCE = 75
+const DEFAULT_SIZE = 300
+
+export interface PanelOptions {
+  /** The title is a locale key, which is the default. */
+  localizeTitle?: boolean
+}
+
+export interface ScrollOptions {
+  /** Puts the scroll bar on the left. */
+  left?: boolean
+  /** Pixels that the panel needs for what stands above the scroll area. */
+  heightAdjustment?: number
+  marginTop?: number
+}
+
+/** Pixels on the visible page. */
+export type PanelBounds = Pick<DOMRect, 'width' | 'height' | 'left' | 'top' | 'right' | 'bottom'>
+
+/** The panel's element, which also tells whoever lays out the page how the panel stands. */
+export type PanelElement = HTMLDivElement & {
+  /** Held to the right and the lower edge of the bounds. */
+  dockRight: boolean
+  dockBottom: boolean
+  /** The style's size when the panel was last hidden, as "300px" or empty. */
+  lastWidth: string
+  lastHeight: string
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: each target has events of its own
+type AnyListener = (event: any) => void
+
+interface ListenerTarget {
+  addEventListener(eventId: string, callback: AnyListener): void
+  removeEventListener(eventId: string, callback: AnyListener): void
+}
+
+interface TrackedListener {
+  target: ListenerTarget
+  eventId: string
+  callback: AnyListener
+}
+
+/**
+ * A box over the viewer that is moved by its title, sticks to the edges of its parent and can be closed. It starts
+ * hidden. The constructor calls `initialize` and `setVisible`. What a derived class needs there, it hands over as
+ * `early` and declares with `declare`, since other fields are set only after `super`.
+ */
+export class DockingPanel {
+  /** Smallest size in pixels while the panel is moved. */
+  kMinWdth = 100
+  kMinHeight = 100
+  visibilityCallbacks: ((isVisible: boolean) => void)[] = []
+  movedSinceLastClick = false
+  parentContainer: HTMLElement
+  container: PanelElement
+  titleLabel: string
+  options: PanelOptions
+  listeners: TrackedListener[] = []
+  declare title: HTMLElement
+  declare closer: HTMLElement
+  /** From `createScrollContainer` on. */
+  declare scrollContainer: HTMLElement
+  private drag: PanelDrag | undefined
+
+  constructor(parent: HTMLElement, id: string, title: string, options?: PanelOptions, early?: object) {
+    Object.assign(this, early)
+    this.parentContainer = parent
+    const docking = { dockRight: false, dockBottom: false, lastWidth: '', lastHeight: '' }
+    this.container = Object.assign(element('div', 'dockingPanel'), docking)
+    this.container.id = id
+    this.titleLabel = title
+    this.options = { localizeTitle: true, ...options }
+    parent.append(this.container)
+    this.initialize()
+    this.setVisible(false)
+  }
+
+  initialize(): void {
+    const title = this.titleLabel || this.container.id
+    this.title = this.createTitleBar(title)
+    this.container.append(this.title)
+    this.initializeMoveHandlers(this.title)
+    this.setTitle(title, this.options)
+    this.closer = this.createCloseButton()
+    this.container.append(this.closer)
+  }
+
+  /** The end of the panel. */
+  uninitialize(): void {
+    this.drag?.end()
+    for (const { target, eventId, callback } of this.listeners) target.removeEventListener(eventId, callback)
+    this.listeners = []
+    this.visibilityCallbacks = []
+    this.container.remove()
+    for (const field of ['parentContainer', 'container', 'title', 'closer']) {
+      Reflect.deleteProperty(this, field)
+    }
+  }
+
+  // --- Visibility ---------------------------------------------------------------------------------------------
+
+  /** The callback comes with every `setVisible`, also when nothing changes. */
+  addVisibilityListener(callback: (isVisible: boolean) => void): void {
+    this.visibilityCallbacks.push(callback)
+  }
+
+  setVisible(show: boolean): void {
+    const { container } = this
+    const { style } = container
+    if (show) {
+      const { width, height } = this.getContainerBoundingRect()
+      const sizeOf = (last: string, inline: string, rendered: number) =>
+        Number.parseInt(last || inline, 10) || rendered || DEFAULT_SIZE
+      if (container.dockRight) {
+        style.left = `${width - sizeOf(container.lastWidth, style.width, container.offsetWidth)}px`
+      }
+      if (container.dockBottom) {
+        style.top = `${height - sizeOf(container.lastHeight, style.height, container.offsetHeight)}px`
+      }
+      style.maxWidth = `${width}px`
+      style.maxHeight = `${height}px`
+    } else {
+      container.lastWidth = style.width
+      container.lastHeight = style.height
+    }
+    style.display = show ? 'block' : 'none'
+    for (const callback of [...this.visibilityCallbacks]) callback(show)
+  }
+
+  isVisible(): boolean {
+    return this.container.style.display === 'block'
+  }
+
+  /** For panels that want to know of a change from outside. */
+  visibilityChanged(): void {}
+
+  // --- Parts of the panel -------------------------------------------------------------------------------------
+
+  /** Any element of the panel may be the handle. */
+  initializeMoveHandlers(mover: HTMLElement): void {
+    const begin = (event: MouseEvent | TouchEvent) => {
+      this.drag?.end()
+      this.drag = dragPanel(this, event)
+    }
+    this.addEventListener(mover, 'mousedown', begin)
+    this.addEventListener(mover, 'touchstart', begin)
+  }
+
+  initializeCloseHandler(closer: HTMLElement): void {
+    this.addEventListener(closer, 'click', () => this.setVisible(false))
+  }
+
+  createScrollContainer({ left, heightAdjustment, marginTop }: ScrollOptions = {}): HTMLElement {
+    const area = element('div', `dockingPanelScroll ${left ? 'left' : 'right'}`)
+    area.id = `${this.container.id}-scroll-container`
+    if (heightAdjustment) area.style.height = `calc(100% - ${heightAdjustment}px)`
+    if (marginTop) area.style.marginTop = `${marginTop}px`
+    this.container.append(area)
+    this.scrollContainer = area
+    return area
+  }
+
+  createTitleBar(title: string): HTMLElement {
+    const bar = element('div', 'dockingPanelTitle', { text: title })
+    this.addEventListener(bar, 'click', (event) => {
+      if (!this.movedSinceLastClick) this.onTitleClick(event)
+      this.movedSinceLastClick = false
+    })
+    this.addEventListener(bar, 'dblclick', (event) => this.onTitleDoubleClick(event))
+    return bar
+  }
+
+  setTitle(text: string, options?: PanelOptions): void {
+    if (options?.localizeTitle) {
+      showKey(this.title, text)
+    } else {
+      this.title.removeAttribute('data-i18n')
+      this.title.textContent = text
+    }
+  }
+
+  createCloseButton(): HTMLElement {
+    const closer = element('div', 'dockingPanelClose', { text: '\u00d7' })
+    this.initializeCloseHandler(closer)
+    return closer
+  }
+
+  // --- For derived panels -------------------------------------------------------------------------------------
+
+  /** Places are pixels in the panel's parent. */
+  onStartMove(_event: MouseEvent | TouchEvent, _startX: number, _startY: number): void {}
+
+  onEndMove(_event: MouseEvent | TouchEvent, _endX: number, _endY: number): void {}
+
+  /** A click on the title that ends a move is none. */
+  onMove(_event: MouseEvent | TouchEvent, _x: number, _y: number): void {
+    this.movedSinceLastClick = true
+  }
+
+  onTitleClick(_event: MouseEvent): void {}
+
+  onTitleDoubleClick(_event: MouseEvent): void {}
+
+  // --- Tracked listeners --------------------------------------------------------------------------------------
+
+  /** The panel's end removes the listener. */
+  addEventListener<Type extends string>(
+    target: EventDispatcher,
+    eventId: Type,
+    callback: EventListener<Type>,
+  ): void
+  addEventListener<Name extends keyof HTMLElementEventMap>(
+    target: EventTarget,
+    eventId: Name,
+    callback: (event: HTMLElementEventMap[Name]) => void,
+  ): void
+  addEventListener(target: ListenerTarget, eventId: string, callback: AnyListener): void {
+    target.addEventListener(eventId, callback)
+    this.listeners.push({ target, eventId, callback })
+  }
+
+  removeEventListener(target: object, eventId: string, callback: AnyListener): boolean {
+    const at = this.listeners.findIndex(
+      (one) => one.target === target && one.eventId === eventId && one.callback === callback,
+    )
+    if (at < 0) return false
+    this.listeners[at]?.target.removeEventListener(eventId, callback)
+    this.listeners.splice(at, 1)
+    return true
+  }
+
+  // --- Size ---------------------------------------------------------------------------------------------------
+
+  getContentSize(): { height: number; width: number } {
+    return { height: this.container.clientHeight, width: this.container.clientWidth }
+  }
+
+  /** As high as its content, where there is room. `maxHeight` counts from the top of the visible page. */
+  resizeToContent({ maxHeight }: { maxHeight?: number } = {}): void {
+    if (!this.isVisible()) return
+    const { height } = this.getContentSize()
+    const bounds = this.getContainerBoundingRect()
+    const { top } = this.container.getBoundingClientRect()
+    const room = maxHeight ? maxHeight - top : bounds.height - (top - bounds.top)
+    this.container.style.height = `${Math.min(height, room - TOOLBAR_CLEARANCE)}px`
+  }
+
+  /** Where the panel may stand. */
+  getContainerBoundingRect(): PanelBounds {
+    return this.parentContainer.getBoundingClientRect()
+  }
+}
+
+/** Panels of that class leave room for a toolbar along the bottom. */
+export function ViewerPanelMixin(PanelClass: { prototype: DockingPanel }): void {
+  PanelClass.prototype.getContainerBoundingRect = function (): PanelBounds {
+    const { width, height, left, top, right, bottom } = this.parentContainer.getBoundingClientRect()
+    const toolbar = document.querySelector('.toolbar-menu')?.getBoundingClientRect().height ?? 0
+    return { width, height: height - toolbar, left, top, right, bottom: bottom - toolbar }
+  }
+}
