@@ -1,6 +1,8 @@
 import englishTexts from '../res/locales/en/allstrings.json'
+import { upperFloors } from './core/upperFloors'
 import { useEnglishTexts } from './foundation/i18n'
 import { published } from './ui/published'
+import { AlertBox } from './ui/widgets/AlertBox'
 
 /** The whole viewer: the plain one of `index.ts`, and everything above the core. */
 
@@ -10,3 +12,4 @@ export const UI = published['Kelvoran.Viewing.UI']
 export const Extensions = published['Kelvoran.Viewing.Extensions']
 
 useEnglishTexts(englishTexts)
+upperFloors.errorView = AlertBox

@@ -17,7 +17,7 @@ test('a known error shows its text, its hints and a link that is one', async () 
   const alert = document.querySelector('[role=alert]')
   expect(alert?.querySelector('h1')?.textContent).toBe('Sorry')
   expect(alert?.querySelector('a')?.href).toBe('https://help.example/webgl')
-  expect(alert?.querySelector('a')?.rel).toBe('noopener')
+  expect(alert?.querySelector('a')?.rel).toBe('noopener noreferrer')
   expect(alert?.textContent).not.toContain('onerror')
   runtime.WEBGL_HELP_LINK = null
   await setLanguage('en')

@@ -1,4 +1,4 @@
-import { element } from '../foundation/dom'
+import { element, outsideLink } from '../foundation/dom'
 import { translate } from '../foundation/i18n'
 import type { Hint, ShownError } from './parseErrorString'
 import './viewer.css'
@@ -47,16 +47,10 @@ function close(box: HTMLElement): void {
 function list(hints: Hint[]): HTMLElement {
   const items = hints.map((hint) => {
     const item = element('li')
-    item.append(...hint.map((piece) => (typeof piece === 'string' ? piece : link(piece))))
+    item.append(
+      ...hint.map((piece) => (typeof piece === 'string' ? piece : outsideLink(piece.text, piece.href))),
+    )
     return item
   })
   return element('ul', '', {}, ...items)
-}
-
-function link({ text, href }: { text: string; href: string }): HTMLElement {
-  const anchor = element('a', '', { text })
-  anchor.href = href
-  anchor.target = '_blank'
-  anchor.rel = 'noopener'
-  return anchor
 }

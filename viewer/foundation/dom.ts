@@ -1,6 +1,9 @@
 import { translate } from './i18n'
 
-/** What an element shows: a text as it is, or the text of a locale key, which then follows the language. */
+/**
+ * What an element shows: a text as it is, or the text of a locale key, which then follows the language. With both, the
+ * text stands in where no table has the key.
+ */
 export interface Shown {
   text?: string
   key?: string
@@ -15,14 +18,20 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
 ): HTMLElementTagNameMap[Tag] {
   const made = document.createElement(tag)
   if (className) made.className = className
-  if (text !== undefined) made.textContent = text
-  if (key !== undefined) showKey(made, key)
+  if (key !== undefined) showKey(made, key, text)
+  else if (text !== undefined) made.textContent = text
   made.append(...children)
   return made
 }
 
 /** From now on the element shows the text of that key, whatever it showed before. */
-export function showKey(shown: HTMLElement, key: string): void {
+export function showKey(shown: HTMLElement, key: string, defaultValue?: string): void {
   shown.dataset.i18n = key
-  shown.textContent = translate(key)
+  shown.textContent = translate(key, { defaultValue })
+}
+
+/** A link to a page elsewhere, which opens in a window of its own and doesn't learn where it was. */
+export function outsideLink(text: string, href: string): HTMLAnchorElement {
+  const anchor = element('a', '', { text })
+  return Object.assign(anchor, { href, target: '_blank', rel: 'noopener noreferrer' })
 }

@@ -1,11 +1,18 @@
+import { stringToDOM } from './stringToDOM'
 import { Button } from './toolbar/Button'
 import { ComboButton } from './toolbar/ComboButton'
 import { Control } from './toolbar/Control'
 import { ControlGroup } from './toolbar/ControlGroup'
 import { RadioButtonGroup } from './toolbar/RadioButtonGroup'
 import { ToolBar } from './toolbar/ToolBar'
+import { AlertBox } from './widgets/AlertBox'
 import { ContextMenu } from './widgets/ContextMenu'
 import { DockingPanel, ViewerPanelMixin } from './widgets/DockingPanel'
+import { HudMessage } from './widgets/HudMessage'
+import { OptionCheckbox } from './widgets/OptionCheckbox'
+import { OptionDropDown } from './widgets/OptionDropDown'
+import { OptionSlider } from './widgets/OptionSlider'
+import { ProgressBar } from './widgets/ProgressBar'
 import { Tree } from './widgets/Tree'
 import { TreeDelegate } from './widgets/TreeDelegate'
 
@@ -23,5 +30,16 @@ export const published = {
     TreeDelegate,
   },
   'Kelvoran.Viewing.Extensions': { ViewerPanelMixin },
-  'Kelvoran.Viewing.Private': { ContextMenu, Tree, TreeDelegate },
+  'Kelvoran.Viewing.Private': {
+    AlertBox,
+    ContextMenu,
+    HudMessage,
+    OptionCheckbox,
+    OptionDropDown,
+    OptionSlider,
+    ProgressBar,
+    Tree,
+    TreeDelegate,
+  },
+  globalThis: { stringToDOM },
 }
