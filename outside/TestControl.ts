@@ -34,9 +34,7 @@ export class TestControl implements Control {
   }
 
   async addProject(sketch: ProjectSketch): Promise<SketchedProject> {
-    const project = addProject(this.store.data, sketch)
-    this.store.save()
-    return project
+    return this.store.change((data) => addProject(data, sketch))
   }
 
   async smsCode(mobile: string): Promise<string | null> {

@@ -1,8 +1,10 @@
-import { readdirSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { mkdirSync, readdirSync, rmdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
 import { serveStandIns } from '../test/fixtures/standIns'
 import { controlOf } from './control'
 import { writePng } from './seed/writePng'
+import { startOutside } from './server'
 
 const { address, folder, restart } = serveStandIns()
 
@@ -59,8 +61,9 @@ test('what is no photo, too much or meant for another folder is refused and not 
 })
 
 test('only files that are meant to be seen are served', async () => {
-  for (const path of ['static/..%2frecords.json', 'static/%2e%2e%2frecords.json', 'static/', '%00', '%E0']) {
-    expect((await fetch(`${address()}/${path}`)).status).toBeGreaterThanOrEqual(400)
+  const { text: uploaded } = await upload('res/uploadFile', 'task/', photo)
+  for (const path of ['..%2frecords.json', '%2e%2e%2frecords.json', '', '%00', '%E0', `${uploaded}/`]) {
+    expect((await fetch(`${address()}/static/${path}`)).status, path).toBe(404)
   }
 })
 
@@ -86,6 +89,36 @@ test('records and photos outlive the servers, also on another port', async () =>
   const { dataList } = await (await fetch(`${address()}/functions?${list}`)).json()
   expect(dataList.content).toMatchObject([{ title: '浇筑' }])
   expect(await bytesAt(dataList.content[0].images)).toHaveLength(photo.size)
+})
+
+test('a record that could not be kept is gone, and a later one does not bring it back', async () => {
+  const { members } = await controlOf(address()).addProject({ projectName: '楼', members: [{}] })
+  const create = (name: string) =>
+    fetch(`${address()}/functions?action=addProject&userid=${members[0].id}&projectname=${name}`)
+  // Nothing can be written where a folder of that name stands.
+  const unfinished = join(folder, 'data', `records.json.${process.pid}`)
+  mkdirSync(unfinished)
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  expect((await create('丢失')).status).toBe(500)
+  rmdirSync(unfinished)
+  expect((await create('保存')).status).toBe(200)
+  const list = await fetch(`${address()}/functions?action=getProjectListByUserId&userid=${members[0].id}`)
+  const { listProject } = await list.json()
+  expect(listProject).toMatchObject([{ projectName: '楼' }, { projectName: '保存' }])
+})
+
+test('a data folder has one user, and what killed servers left there is no hindrance', async () => {
+  const dataFolder = join(folder, 'data')
+  await expect(startOutside({ port: 0, dataFolder })).rejects.toThrow(address())
+
+  const leftBehind = join(folder, 'left')
+  mkdirSync(leftBehind)
+  // No process has a number like this.
+  writeFileSync(join(leftBehind, 'server.json'), `{"pid":99999999,"port":${new URL(address()).port}}`)
+  writeFileSync(join(leftBehind, 'records.json.99999999'), '{"acc')
+  const site = await startOutside({ port: 0, dataFolder: leftBehind })
+  expect(readdirSync(leftBehind).sort()).toEqual(['files', 'records.json', 'server.json'])
+  await site.close()
 })
 
 test('a test can hold up and replace the answers to its own requests', async () => {

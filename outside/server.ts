@@ -1,5 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { requireUnused, useFolder } from './folderUser'
 import { respond } from './respond'
 import { DEMO, seed } from './seed/seed'
 import { SmsService } from './sms'
@@ -34,6 +35,7 @@ const KEEP_ALIVE = 120_000
 /** Serves the built app and the stand-ins for the servers that other people run, all on one port. */
 export async function startOutside(options: OutsideOptions): Promise<Outside> {
   const { port, fresh, dataFolder = 'data/server', forTests = false } = options
+  await requireUnused(dataFolder)
   const store = new Store(dataFolder, { fresh })
   if (store.isNew) seed(store)
   const sms = new SmsService()
@@ -56,11 +58,14 @@ export async function startOutside(options: OutsideOptions): Promise<Outside> {
     })
     server.listen(port, '127.0.0.1', resolve)
   })
+  const { port: taken } = server.address() as AddressInfo
+  const leaveFolder = useFolder(dataFolder, taken)
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    address: `http://127.0.0.1:${taken}`,
     demo: DEMO,
     close: () =>
       new Promise((resolve) => {
+        leaveFolder()
         server.close(() => resolve())
         server.closeAllConnections()
       }),

@@ -62,6 +62,11 @@ export function sendFile(response: ServerResponse, file: string, neverChanges: b
   else pipeline(createReadStream(file), way, response, () => {})
 }
 
+/** A path that the system refuses, such as a file's name with a slash after it, names no file. */
 function statOf(file: string): Stats | undefined {
-  return file.includes('\0') ? undefined : statSync(file, { throwIfNoEntry: false })
+  try {
+    return statSync(file)
+  } catch {
+    return undefined
+  }
 }

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { writeWhole } from './writeWhole'
+import { removeUnfinished, writeWhole } from './writeWhole'
 
 export interface Account {
   id: number
@@ -128,7 +128,8 @@ export type Data = ReturnType<typeof empty>
 
 /** One folder that outlives the process: the records in one file, uploaded files beside it. */
 export class Store {
-  readonly data: Data = empty()
+  /** Whoever wants to change something calls `change`, which puts another record in its place. */
+  data: Readonly<Data> = empty()
   /** What the resource server shows under `/static`. */
   readonly files: string
   readonly isNew: boolean
@@ -139,12 +140,18 @@ export class Store {
     this.files = join(folder, 'files')
     if (fresh) for (const path of [this.file, this.files]) rmSync(path, { recursive: true, force: true })
     mkdirSync(this.files, { recursive: true })
+    removeUnfinished(folder)
     this.isNew = !existsSync(this.file)
-    if (!this.isNew) Object.assign(this.data, readRecords(this.file))
+    if (!this.isNew) this.data = { ...this.data, ...readRecords(this.file) }
   }
 
-  save(): void {
-    writeWhole(this.file, JSON.stringify(this.data))
+  /** Nothing stays of a change that fails, or that can't be written down. */
+  change<Result>(edit: (data: Data) => Result): Result {
+    const data = structuredClone(this.data)
+    const result = edit(data)
+    writeWhole(this.file, JSON.stringify(data))
+    this.data = data
+    return result
   }
 }
 

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import { join } from 'node:path'
 
@@ -67,7 +67,12 @@ export function keepPhotos({ fields, photos }: Upload, files: string, most: numb
   if (photos.length > most) throw new UploadRefusal(400, `一次最多上传${most}张照片`)
   const named = photos.map(({ name, bytes }) => ({ path: baseurl + newName(name, bytes), bytes }))
   mkdirSync(join(files, baseurl), { recursive: true })
-  for (const { path, bytes } of named) writeFileSync(join(files, path), bytes)
+  try {
+    for (const { path, bytes } of named) writeFileSync(join(files, path), bytes)
+  } catch (failure) {
+    for (const { path } of named) rmSync(join(files, path), { force: true })
+    throw failure
+  }
   return named.map(({ path }) => path)
 }
 

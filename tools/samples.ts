@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { writeWhole } from '../outside/writeWhole'
+import { removeUnfinished, writeWhole } from '../outside/writeWhole'
 import { type ModelDescription, writeModel } from '../test/fixtures/model'
 import { changedAt, newestIn } from './build/changes'
 import { house } from './buildings/house/house'
@@ -14,6 +14,7 @@ const SAMPLES: Record<string, () => ModelDescription> = { house, office, tower }
 
 /** Makes the sample buildings that are not there yet, or older than what makes them. */
 export async function makeMissingSamples(): Promise<void> {
+  removeUnfinished(FOLDER)
   const changed = Math.max(...SOURCES.map(newestIn))
   for (const [name, describe] of Object.entries(SAMPLES)) {
     if (changedAt(join(FOLDER, `${name}.vkt`)) > changed) continue

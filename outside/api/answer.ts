@@ -1,4 +1,4 @@
-import type { Store } from '../store'
+import type { Data, Store } from '../store'
 import * as accounts from './accounts'
 import * as documents from './documents'
 import * as money from './money'
@@ -44,8 +44,8 @@ export function answer(path: string, question: Omit<Question, 'data'>, store: St
   try {
     const handler = PATHS.get(path)?.get(action)
     if (!handler) throw new Refusal(`未知的操作：${action}`)
-    const payload = handler({ ...question, data: store.data })
-    if (!action.startsWith('get')) store.save()
+    const carryOut = (data: Data) => handler({ ...question, data })
+    const payload = action.startsWith('get') ? carryOut(store.data) : store.change(carryOut)
     return { success: true, message: '', ...payload }
   } catch (failure) {
     if (failure instanceof Refusal) return { success: false, message: failure.message }

@@ -11,6 +11,7 @@ export const DEMO = { mobile: '14012345678', password: 'pellaro' }
 export const PROJECTS = [school, techPark, riverside]
 
 export function seed(store: Store): void {
-  for (const project of PROJECTS) addProject(store.data, sketchOf(project))
-  store.save()
+  store.change((data) => {
+    for (const project of PROJECTS) addProject(data, sketchOf(project))
+  })
 }

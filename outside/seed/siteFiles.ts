@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { SITE_FILES } from '../staticFiles'
-import { writeWhole } from '../writeWhole'
+import { removeUnfinished, writeWhole } from '../writeWhole'
 import { makeDocument } from './documents'
 import { drawPhoto, PHOTOS } from './photos'
 import { PROJECTS } from './seed'
@@ -9,6 +9,7 @@ import { rows } from './tables'
 
 /** Makes the photos and documents that the sample projects show, as far as they are not there yet. */
 export function makeMissingSiteFiles(): void {
+  removeUnfinished(SITE_FILES)
   const documents = PROJECTS.flatMap(({ contracts, drawings }) => [
     ...rows(contracts),
     ...rows(drawings),
