@@ -13,6 +13,7 @@ import {
   Vector3,
   WebGLRenderer,
 } from 'three'
+import { NavigationTools } from '../../viewer/core/NavigationTools'
 import { EventDispatcher } from '../../viewer/foundation/EventDispatcher'
 import { linkCameras } from '../../viewer/navigation/cameraLink'
 import type { Gyrel } from '../../viewer/navigation/Gyrel'
@@ -69,6 +70,7 @@ export class BoxViewer extends EventDispatcher implements ToolViewer, ToolEngine
   readonly utilities: ViewingUtilities
   readonly controller: ToolController
   readonly orbitTool: OrbitDollyPanTool
+  private readonly tools: NavigationTools
   readonly hotkeys: HotkeyManager = theHotkeyManager
   readonly selected = new Set<number>()
   /** How often the engine was asked. */
@@ -125,10 +127,12 @@ export class BoxViewer extends EventDispatcher implements ToolViewer, ToolEngine
     clicks.setClickBehavior({ click: { onObject: ['selectOnly'], offObject: ['deselectAll'] } })
     this.controller = new ToolController(this, this, this.gyrel, this.utilities, clicks)
     this.orbitTool = new OrbitDollyPanTool(this, this)
-    for (const tool of [this.hotkeys, new GestureHandler(this), this.orbitTool]) {
+    for (const tool of [this.hotkeys, this.orbitTool, new GestureHandler(this)]) {
       this.controller.registerTool(tool)
-      this.controller.activateTool(tool.getName())
+      if (tool !== this.orbitTool) this.controller.activateTool(tool.getName())
     }
+    this.tools = new NavigationTools(this.controller, this)
+    this.tools.setDefault('orbit')
     this.navigation.setView(new Vector3(30, 25, 50), new Vector3(0, 4, 0))
     this.resize()
     this.frame(0)
@@ -223,6 +227,8 @@ export class BoxViewer extends EventDispatcher implements ToolViewer, ToolEngine
 
   createOverlayScene(): void {}
 
+  removeOverlayScene(): void {}
+
   addOverlay(_name: string, object: Object3D): void {
     this.overlay.add(object)
   }
@@ -238,7 +244,10 @@ export class BoxViewer extends EventDispatcher implements ToolViewer, ToolEngine
   // --- What the tools ask of the public viewer --------------------------------------------------------------
 
   getActiveNavigationTool(): string {
-    return 'orbit'
+    return this.tools.active
+  }
+  setActiveNavigationTool(toolName?: string): boolean {
+    return this.tools.push(toolName)
   }
   triggerContextMenu(): boolean {
     return false

@@ -2,10 +2,7 @@ import type { EventDispatcher } from '../foundation/EventDispatcher'
 import type { ToolViewer } from '../tools/host'
 
 /** What the engine needs of the public viewer that owns it. */
-export interface EngineOwner extends EventDispatcher, ToolViewer {
-  /** Without a name the default tool. */
-  setActiveNavigationTool(toolName?: string): boolean
-}
+export interface EngineOwner extends EventDispatcher, ToolViewer {}
 
 /** Input as the engine sees it: the tool controller stands behind it. */
 export interface EngineControls {

@@ -48,7 +48,7 @@ export class Interaction {
   }
 
   /** While the controller is locked, no other tool can take over. */
-  protected lock(state: boolean): void {
+  lock(state: boolean): void {
     if (state || this.hasLocked) this.tool.controller?.setIsLocked(state)
     this.hasLocked = state
   }

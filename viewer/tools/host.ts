@@ -1,6 +1,6 @@
 import type { EventDispatcher } from '../foundation/EventDispatcher'
 import type { LogEntry } from '../foundation/Logger'
-import type { Box3, Material, Object3D, Vector3 } from '../foundation/three'
+import type { Box3, Camera, Material, Object3D, Vector3 } from '../foundation/three'
 import type { Navigation } from '../navigation/Navigation'
 import type { MultiModelSelector } from '../scene/MultiModelSelector'
 import type { RenderModel } from '../scene/RenderModel'
@@ -28,7 +28,9 @@ export interface ToolEngine {
   intersectGround(canvasX: number, canvasY: number): Vector3 | null
   /** Highlights what lies under a canvas pixel. */
   rolloverObject(canvasX: number, canvasY: number): void
-  createOverlayScene(name: string): void
+  /** A scene over the model, seen through the viewer's camera or through one of its own. */
+  createOverlayScene(name: string, materialPre?: undefined, materialPost?: undefined, camera?: Camera): void
+  removeOverlayScene(name: string): void
   addOverlay(name: string, object: Object3D): void
   removeOverlay(name: string, object: Object3D): void
   /** A see-through Phong material that the engine's own renderer can draw. */
@@ -46,6 +48,8 @@ export interface ToolViewer
   container: HTMLElement
   /** Name of the tool that moves the camera now. */
   getActiveNavigationTool(): string
+  /** Without a name the default tool. False when it can't change now. */
+  setActiveNavigationTool(toolName?: string): boolean
   isolate(dbId: number): void
   showAll(): void
   hide(dbId: number): void

@@ -1,0 +1,73 @@
+import type { ToolViewer } from './host'
+import { type ToolGestureEvent, ToolInterface } from './ToolInterface'
+
+/** Tools that a gesture borrows, and what the navigation must allow for it. */
+const BORROWED = {
+  drag3: { tool: 'fov', action: 'fov' },
+  rotate: { tool: 'worldup', action: 'roll' },
+} as const
+type Gesture = keyof typeof BORROWED
+
+const GESTURE = /^(drag3|rotate)(start|end)$/
+
+/**
+ * Lends two tools to the fingers, without a toolbar: three that drag change the focal length, two that twist roll the
+ * view. When they lift, the tool of before is back. It lies below the tools that it lends, and takes no input itself.
+ */
+export class HotGestureTool extends ToolInterface {
+  override names = ['hottouch']
+  private readonly running = new Set<Gesture>()
+  /** Begins the interaction of the tool that is lent, once. */
+  private start: ToolGestureEvent | null = null
+  private lent: { name: string; before: string } | null = null
+
+  constructor(private readonly viewer: ToolViewer) {
+    super()
+  }
+
+  override handleGesture(event: ToolGestureEvent): boolean {
+    const [, gesture, phase] = GESTURE.exec(event.type) ?? []
+    // The start comes by again when it is passed on.
+    if (!gesture || event === this.start) return false
+    if (phase === 'start') {
+      this.start = event
+      this.running.add(gesture as Gesture)
+    } else {
+      this.running.delete(gesture as Gesture)
+    }
+    return false
+  }
+
+  /** Tools change between the frames, never inside an event, and not while one of them has hold of the pointer. */
+  override update(): boolean {
+    if (this.controller?.getIsLocked()) return false
+    const wanted = this.wantedTool()
+    const current = this.viewer.getActiveNavigationTool()
+    if (wanted && wanted !== current) this.lend(wanted, current)
+    if (!wanted && this.lent) this.takeBack(this.lent.before)
+    return false
+  }
+
+  /** Both gestures at once want none. */
+  private wantedTool(): string | undefined {
+    const [gesture, ...others] = this.running
+    if (!gesture || others.length > 0) return undefined
+    const { navigation } = this.viewer
+    const { tool, action } = BORROWED[gesture]
+    const isAllowed = navigation.isActionEnabled(action) && !(tool === 'fov' && navigation.getIs2D())
+    return isAllowed && this.controller?.getTool(tool) ? tool : undefined
+  }
+
+  private lend(name: string, current: string): void {
+    const before = this.lent?.name === current ? this.lent.before : current
+    this.viewer.setActiveNavigationTool(name)
+    this.lent = { name, before }
+    if (this.start) this.controller?.distributeEvent('handleGesture', this.start)
+    this.start = null
+  }
+
+  private takeBack(before: string): void {
+    this.viewer.setActiveNavigationTool(before)
+    this.lent = null
+  }
+}
