@@ -7,6 +7,9 @@ import { AlertBox } from './ui/widgets/AlertBox'
 /** The whole viewer: the plain one of `index.ts`, and everything above the core. */
 
 export * from './index'
+export { FovTool } from './tools/FovTool'
+export { HotGestureTool } from './tools/HotGestureTool'
+export { WorldUpTool } from './tools/worldUp/WorldUpTool'
 /** Building blocks of the interface, for pages and extensions with one of their own. */
 export const UI = published['Kelvoran.Viewing.UI']
 export const Extensions = published['Kelvoran.Viewing.Extensions']
