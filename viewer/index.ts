@@ -1,7 +1,8 @@
 import { FileLoaderManager } from './foundation/FileLoaderManager'
+import { Q2DLoader } from './loading/Q2DLoader'
 import { VktLoader } from './loading/VktLoader'
 
-/** The public module. It also registers the loader of 3D packages. */
+/** The public module. It also registers the loaders of 3D packages and 2D drawings. */
 
 export { ErrorHandler } from './core/ErrorHandler'
 export { Extension } from './core/Extension'
@@ -43,3 +44,4 @@ export { ToolInterface } from './tools/ToolInterface'
 export { ViewingUtilities } from './tools/ViewingUtilities'
 
 FileLoaderManager.registerFileLoader('vkt', ['vkt'], VktLoader)
+FileLoaderManager.registerFileLoader('q2d', ['q2d'], Q2DLoader)

@@ -328,7 +328,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return model.getFragmentList().getCount()
   }
 
-  getRenderProxyDbIds(model: RenderModel, fragId: number): number | undefined {
+  getRenderProxyDbIds(model: RenderModel, fragId: number): number | Int32Array | undefined {
     return model.getFragmentList().getDbIds(fragId)
   }
 

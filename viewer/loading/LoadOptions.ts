@@ -1,15 +1,29 @@
-import type { FileLoadOptions } from '../foundation/FileLoader'
+import type { FileLoadOptions, LoadErrorCallback } from '../foundation/FileLoader'
 import type { Matrix4 } from '../foundation/three'
 import type { RenderModel } from '../scene/RenderModel'
 import type { BvhBuildOptions } from '../shared/bvh'
+import type { Q2DLoadOptions } from '../shared/drawing'
 import type { Vector3Record } from '../shared/vectors'
 
-export interface LoadOptions extends FileLoadOptions {
+/** What a drawing may be told stands in `Q2DLoadOptions`. */
+export interface LoadOptions extends FileLoadOptions, Q2DLoadOptions {
   /** Subtracted from all coordinates; several models share one. */
   globalOffset?: Vector3Record
   /** Put before the transform of every fragment. */
   placementTransform?: Matrix4
   bvhOptions?: BvhBuildOptions
+}
+
+/** One load, from its address to the last callback. */
+export interface LoadOrder {
+  path: string
+  basePath: string
+  /** Name of the model at the viewing service, or its path. */
+  urn: string
+  options: LoadOptions
+  loader: { dtor(): void }
+  onSuccess?: LoadSuccess
+  onError?: LoadErrorCallback
 }
 
 export type LoadSuccess = (model: RenderModel) => void

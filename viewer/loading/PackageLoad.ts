@@ -1,4 +1,3 @@
-import type { LoadErrorCallback } from '../foundation/FileLoader'
 import { fetchSettings } from '../foundation/pageRequests'
 import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
@@ -15,8 +14,9 @@ import type { Manifest, Package } from '../shared/modelPackage'
 import { NodeArray } from '../shared/NodeArray'
 import type { LoadPackageRequest, MeshMessage, WorkerReply } from '../shared/protocol'
 import type { LoaderHost } from './LoaderHost'
-import type { LoadOptions, LoadSuccess } from './LoadOptions'
-import { repaintWhenGrown, takeMesh } from './meshIntake'
+import type { LoadOrder } from './LoadOptions'
+import { LoadTimer } from './LoadTimer'
+import { isDueForRepaint, takeMesh } from './meshIntake'
 import { handOverAssets } from './nativeHost'
 import { type PackError, PackPool } from './PackPool'
 import { PropDbLoader } from './PropDbLoader'
@@ -24,15 +24,8 @@ import { pathToURL } from './pathToURL'
 import { toPackageData } from './toPackageData'
 import { createWorkerWithIntercept, initWorkerScript, type ViewerWorker } from './workerFactory'
 
-export interface LoadOrder {
-  path: string
-  basePath: string
-  urn: string
-  options: LoadOptions
+export interface PackageOrder extends LoadOrder {
   interceptManifest?: (manifest: Manifest) => void
-  loader: { dtor(): void }
-  onSuccess?: LoadSuccess
-  onError?: LoadErrorCallback
 }
 
 /**
@@ -40,10 +33,9 @@ export interface LoadOrder {
  * whom it calls back: after each call it asks whether it still counts.
  */
 export class PackageLoad {
-  loadTime = 0
+  readonly timer = new LoadTimer()
   isRunning = true
   private isReleased = false
-  private phaseStart = 0
   private worker: ViewerWorker | undefined
   private propertyLoader: PropDbLoader | undefined
   private pool: PackPool | undefined
@@ -53,12 +45,12 @@ export class PackageLoad {
 
   constructor(
     private readonly host: LoaderHost,
-    private readonly order: LoadOrder,
+    private readonly order: PackageOrder,
   ) {}
 
   start(): void {
     initWorkerScript(() => {
-      this.phaseStart = performance.now()
+      this.timer.start()
       try {
         this.worker = createWorkerWithIntercept(
           (reply) => this.receive(reply),
@@ -140,7 +132,7 @@ export class PackageLoad {
   private buildModel(vkt: Package): RenderModel {
     const { host, order } = this
     const data = toPackageData(vkt, order.urn, order.basePath)
-    this.closePhase('VKT load: ')
+    this.timer.closePhase('VKT load: ')
 
     const model = new RenderModel(data)
     model.initialize()
@@ -235,7 +227,7 @@ export class PackageLoad {
       return
     }
     takeMesh(mesh, fragIds, model, this.host, this.order.options.placementTransform)
-    repaintWhenGrown(model, this.host)
+    if (isDueForRepaint(model)) this.host.drawMissing()
   }
 
   private complete(model: RenderModel, data: PackageData, error: PackError | undefined): void {
@@ -245,14 +237,14 @@ export class PackageLoad {
     model.visibleBoundsDirty = true
     data.fragments.mesh2frag = null
     data.fragments.entityIndexes = null
-    this.closePhase('Fragments load time: ')
+    this.timer.closePhase('Fragments load time: ')
     const geometries = model.getGeometryList()
     runtime.logger?.log(
       {
         category: 'model_load_stats',
         is_q2d: false,
         has_ombrel: host.matman().hasOmbrel,
-        load_time: this.loadTime,
+        load_time: this.timer.total,
         geometry_size: geometries.geomMemory,
         meshes_count: geometries.geoms.length,
         fragments_count: model.getFragmentList().getCount(),
@@ -268,12 +260,5 @@ export class PackageLoad {
     if (!error || this.isReleased) return
     console.warn(`Some geometry is missing: ${error.msg}`)
     order.onError?.(error.code, error.msg)
-  }
-
-  private closePhase(title: string): void {
-    const now = performance.now()
-    this.loadTime += now - this.phaseStart
-    stderr(title + (now - this.phaseStart))
-    this.phaseStart = now
   }
 }

@@ -66,7 +66,7 @@ export class PropDbLoader implements PropertyClient {
         ...fetchSettings(url, modelUrl),
         propertydb,
         fragToDbId: fragments.fragId2dbId,
-        fragBoxes: fragments.boxes,
+        fragBoxes: this.model.is2d() ? undefined : fragments.boxes,
       },
       (result: ObjectTreeResult) => this.processLoadResult(result),
       (error) => this.processLoadError(error),

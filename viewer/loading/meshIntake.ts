@@ -45,11 +45,14 @@ export function takeMesh(
   fragments.numLoaded += fragIds.length
 }
 
-/** Renews the picture often at first and less and less later: at most one step a mesh. */
-export function repaintWhenGrown(model: RenderModel, host: LoaderHost): void {
+/**
+ * Whether the model has grown enough for a new picture: often at first and less and less later, at most one step a
+ * mesh.
+ */
+export function isDueForRepaint(model: RenderModel): boolean {
   const data = model.getData()
-  if (data.geomPolyCount <= data.nextRepaintPolys) return
+  if (data.geomPolyCount <= data.nextRepaintPolys) return false
   data.numRepaints++
   data.nextRepaintPolys += FIRST_REPAINT * REPAINT_GROWTH ** data.numRepaints
-  host.drawMissing()
+  return true
 }

@@ -5,6 +5,19 @@ import type { Package } from '../shared/modelPackage'
 import type { Vector3Record } from '../shared/vectors'
 import { FIRST_REPAINT } from './meshIntake'
 
+/** What a load counts, and where it begins. */
+export const NOTHING_LOADED = {
+  loadDone: false,
+  geomPolyCount: 0,
+  instancePolyCount: 0,
+  geomMemory: 0,
+  meshCount: 0,
+  gpuNumMeshes: 0,
+  gpuMeshMemory: 0,
+  nextRepaintPolys: FIRST_REPAINT,
+  numRepaints: 0,
+}
+
 /** Turns the worker's package into the record of a model. What crosses a thread arrives as plain data. */
 export function toPackageData(vkt: Package, urn: string, basePath: string): PackageData {
   const { fragments, bbox, cameras } = vkt
@@ -27,15 +40,7 @@ export function toPackageData(vkt: Package, urn: string, basePath: string): Pack
     ),
     urn,
     basePath,
-    loadDone: false,
-    geomPolyCount: 0,
-    instancePolyCount: 0,
-    geomMemory: 0,
-    meshCount: 0,
-    gpuNumMeshes: 0,
-    gpuMeshMemory: 0,
-    nextRepaintPolys: FIRST_REPAINT,
-    numRepaints: 0,
+    ...NOTHING_LOADED,
   }
 }
 

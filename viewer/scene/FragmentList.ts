@@ -177,7 +177,7 @@ export class FragmentList {
     sharedMesh ??= makeSharedMesh()
     sharedMesh.geometry = geometry as unknown as BufferGeometry
     sharedMesh.material = this.getMaterial(fragId) as SceneMaterial
-    sharedMesh.dbId = this.getDbIds(fragId) ?? 0
+    sharedMesh.dbId = this.getDbId(fragId)
     sharedMesh.fragId = fragId
     sharedMesh.visible = true
     sharedMesh.isLine = this.isLine(fragId)
@@ -212,9 +212,16 @@ export class FragmentList {
     this.materialmap.set(material.id, material)
   }
 
-  /** The object that the fragment belongs to. */
-  getDbIds(fragId: number): number | undefined {
+  /** The object that the fragment belongs to; of a drawing, all objects in the mesh. */
+  getDbIds(fragId: number): number | Int32Array | undefined {
     return this.fragments.fragId2dbId[fragId]
+  }
+
+  /** The only object of the fragment, else 0. */
+  getDbId(fragId: number): number {
+    const dbIds = this.getDbIds(fragId) ?? 0
+    if (typeof dbIds === 'number') return dbIds
+    return dbIds.length === 1 ? dbIds[0] : 0
   }
 
   dispose(renderer: GeometryReleaser): void {

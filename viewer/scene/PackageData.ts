@@ -30,7 +30,11 @@ export interface PackageData extends ModelData, Omit<Package, keyof ModelData | 
 }
 
 /** Columns that serve the load alone are dropped when it is over. */
-export type LoadedFragments = Omit<FragList, 'packIds' | 'entityIndexes' | 'mesh2frag'> & {
+export type LoadedFragments = Omit<FragList, 'packIds' | 'entityIndexes' | 'mesh2frag' | 'fragId2dbId'> & {
+  /** One object for each part of a building; for each mesh of a drawing the objects in it, in rising order. */
+  fragId2dbId: Int32Array | Int32Array[]
+  /** Of a drawing: the meshes that an object appears in. */
+  dbId2fragId?: Map<number, number[]>
   packIds: Int32Array | null
   entityIndexes: Int32Array | null
   mesh2frag: FragList['mesh2frag'] | null

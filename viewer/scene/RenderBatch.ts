@@ -235,11 +235,11 @@ export class RenderBatch {
   /** Adds the hits on fragments that are visible and on; of the objects in the filter, when there is one. */
   raycast(ray: PickRay, hits: RayHit[], dbIds?: ReadonlySet<number>): void {
     if (!ray.reaches(this.boundingBox)) return
-    const { vizflags, fragments } = this.frags
+    const { vizflags } = this.frags
     this.forEachNoMesh((fragId) => {
       const flags = vizflags[fragId]
       if ((flags & MESH_OFF) !== 0) return
-      if (dbIds && !dbIds.has(fragments.fragId2dbId[fragId])) return
+      if (dbIds && !dbIds.has(this.frags.getDbId(fragId))) return
       const box = this.boxOf(fragId)
       if (!((flags & MESH_ISLINE) !== 0 ? ray.reaches(box) : ray.ray.intersectsBox(box))) return
       const mesh = this.frags.getVizmesh(fragId)

@@ -205,7 +205,7 @@ export class RenderModel extends Model<PackageData> {
       instanceTree.enumNodeFragments(dbId, callback, recursive)
       return
     }
-    this.objectFragments ??= new ObjectFragments(fragments.fragId2dbId)
+    this.objectFragments ??= new ObjectFragments(fragments)
     this.objectFragments.forEach(dbId, callback)
   }
 
@@ -224,7 +224,7 @@ export class RenderModel extends Model<PackageData> {
 
   /** Otherwise every fragment is an object of its own. */
   hasObjectIds(): boolean {
-    this.objectFragments ??= new ObjectFragments(this.getData().fragments.fragId2dbId)
+    this.objectFragments ??= new ObjectFragments(this.getData().fragments)
     return this.objectFragments.hasObjects
   }
 

@@ -80,8 +80,8 @@ export class Selector implements ModelSelection {
   /** A part that was selected before its geometry had come shows as selected from now on. */
   onFragmentActivated(fragId: number): void {
     if (this.marks.size === 0) return
-    const dbId = this.model.hasObjectIds() ? this.model.getFragmentList().getDbIds(fragId) : fragId
-    const mark = dbId !== undefined && this.marks.get(dbId)
+    const dbId = this.model.hasObjectIds() ? this.model.getFragmentList().getDbId(fragId) : fragId
+    const mark = this.marks.get(dbId)
     if (mark) this.engine.highlightFragment(this.model, fragId, true, mark.isSimple)
   }
 

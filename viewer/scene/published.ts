@@ -21,6 +21,7 @@ import { MultiModelSelector } from './MultiModelSelector'
 import { MultiModelVisibilityManager } from './MultiModelVisibilityManager'
 import { meshToGeometry } from './meshToGeometry'
 import { Selector } from './Selector'
+import { VertexBufferReader } from './VertexBufferReader'
 import { VisibilityManager } from './VisibilityManager'
 
 /** A mesh as a worker posts it, which becomes a geometry in its place. */
@@ -59,6 +60,7 @@ export const published = {
     RENDER_HIGHLIGHTED,
     RENDER_NORMAL,
     Selector,
+    VertexBufferReader,
     VisibilityManager,
   },
 }

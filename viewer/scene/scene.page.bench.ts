@@ -104,7 +104,7 @@ test('rays', () => {
 test('hiding and isolating', () => {
   const visibility = new MultiModelVisibilityManager(new RecordingScene())
   visibility.addModel(model)
-  const dbIds = Array.from(new Set(model.getData().fragments.fragId2dbId))
+  const dbIds = Array.from(new Set(model.getData().fragments.fragId2dbId as Int32Array))
   // Often enough for a clock that counts in tenths of a millisecond.
   const hide = (count: number) =>
     fastest(() => {

@@ -53,7 +53,7 @@ export class FragmentRun implements Shape {
       const geometry = frags.getGeometry(ids[i])
       if (!geometry) continue
       frags.getWorldMatrix(ids[i], world)
-      this.objects.draw(pass, geometry, world, frags.getDbIds(ids[i]) ?? 0)
+      this.objects.draw(pass, geometry, world, frags.getDbId(ids[i]))
     }
   }
 
@@ -71,7 +71,7 @@ export class FragmentRun implements Shape {
       const at = 16 * count
       frags.getWorldMatrix(ids[i], world)
       const isTurned = place(toCamera, world.elements, copies, at)
-      writeId(frags.getDbIds(ids[i]) ?? 0, copies, at + 3, 4)
+      writeId(frags.getDbId(ids[i]), copies, at + 3, 4)
       if (shared && (geometry !== shared || isTurned !== areTurned || count === most)) {
         objects.drawCopies(pass, shared, copies, count, areTurned)
         // The new one is the first of the next call.

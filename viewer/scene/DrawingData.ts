@@ -1,0 +1,19 @@
+import type { Q2D, Q2DCumulativeProps } from '../shared/drawing'
+import type { LoadedFragments, PackageData } from './PackageData'
+
+type Drawing = Omit<Q2D, 'bbox' | 'metadata' | 'propertydb'> & Q2DCumulativeProps
+
+/**
+ * The record of a loaded drawing: what its reader found, and what loading adds to it. It has what a package's record
+ * has, so that whoever asks for packs, cameras or lights finds none. Each of its fragments is a mesh of many objects.
+ */
+export interface DrawingData extends Omit<PackageData, keyof Drawing | 'fragments'>, Drawing {
+  fragments: DrawingFragments
+  /** World units in one unit of the drawing. */
+  modelScale: number
+}
+
+export type DrawingFragments = LoadedFragments & {
+  fragId2dbId: Int32Array[]
+  dbId2fragId: Map<number, number[]>
+}
