@@ -20,11 +20,12 @@ export class NavigationTools {
   private pushedTool = ''
 
   constructor(
-    private readonly controller: Pick<ToolController, 'activateTool' | 'deactivateTool'>,
+    private readonly controller: Pick<ToolController, 'activateTool' | 'deactivateTool' | 'getTool'>,
     private readonly events: EventDispatcher,
   ) {}
 
   get active(): string {
+    this.forgetGone()
     return this.pushedTool || this.defaultTool
   }
 
@@ -35,6 +36,7 @@ export class NavigationTools {
   /** False when the controller refuses. */
   push(name?: string | null): boolean {
     const toolName = name ?? ''
+    this.forgetGone()
     if (toolName === this.pushedTool) return true
     if (this.pushedTool) {
       if (!this.controller.deactivateTool(this.pushedTool)) return false
@@ -49,12 +51,18 @@ export class NavigationTools {
   }
 
   setDefault(toolName: string): void {
+    this.forgetGone()
     const { controller, pushedTool } = this
     if (this.defaultTool) controller.deactivateTool(this.defaultTool)
     if (pushedTool) controller.deactivateTool(pushedTool)
     controller.activateTool(toolName)
     this.defaultTool = toolName
     if (pushedTool) controller.activateTool(pushedTool)
+  }
+
+  /** Whoever brought the pushed tool may have taken it along. */
+  private forgetGone(): void {
+    if (!this.controller.getTool(this.pushedTool)) this.pushedTool = ''
   }
 
   tell(): void {

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { mouse, touch } from '../../test/hands'
 import { Vector3 } from '../foundation/three'
+import { ToolInterface } from '../tools/ToolInterface'
 import type { Viewer3D } from './Viewer3D'
 
 /** A real house, moved by real fingers, mouse and keys. */
@@ -153,6 +154,18 @@ test('keys hold a tool or ask for a view; the right button opens the menu unless
   await mouse.press(180, 300, { button: 'right' })
   await mouse.release(180, 300, { button: 'right' })
   await vi.waitFor(() => expect(told.mock.calls).toEqual([['menu']]))
+})
+
+test('a tool that is taken away in the middle of its drag leaves the way to the others', () => {
+  const { toolController } = viewer
+  const tool = Object.assign(new ToolInterface(), { names: ['borrowed'] })
+  toolController.registerTool(tool)
+  expect(viewer.setActiveNavigationTool('borrowed')).toBe(true)
+  toolController.setIsLocked(true, tool)
+  toolController.deregisterTool(tool)
+  expect(viewer.getActiveNavigationTool()).toBe('orbit')
+  expect([viewer.setActiveNavigationTool('pan'), viewer.getActiveNavigationTool()]).toEqual([true, 'pan'])
+  viewer.setActiveNavigationTool()
 })
 
 test('a view that is set at once stays, also in the middle of a fit', async () => {

@@ -35,8 +35,8 @@ export class Buildings implements ModelKind {
 
   leave(): void {}
 
-  hitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
-    return this.engine.picking.castRay(point, ignoreTransparent)
+  hitTest(point: ViewportPoint, ignoreTransparent?: boolean, pixels?: number): HitRecord | null {
+    return this.engine.picking.castRay(point, ignoreTransparent, undefined, pixels)
   }
 
   /** Asks the picture which object is there, and casts at that one alone. */

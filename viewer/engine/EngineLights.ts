@@ -47,12 +47,16 @@ export class EngineLights {
 
   /** Overlays have one light, whatever the model's: under bright lamps a selected part would come out white. */
   withOverlayLights(preset: LightPreset, draw: () => void): void {
-    const { isOn, direct } = this
+    const { isOn, list, direct, ambient } = this
+    const colors = [direct?.color.clone(), ambient?.color.clone()] as const
     const intensity = direct?.intensity ?? 1
     this.toggle(true, preset, true)
     if (direct) direct.intensity = 1
     draw()
-    this.toggle(isOn, preset, !isOn)
+    // They may have been others than those of the preset.
+    Object.assign(this, { isOn, list })
+    if (colors[0]) direct?.color.copy(colors[0])
+    if (colors[1]) ambient?.color.copy(colors[1])
     if (direct) direct.intensity = intensity
   }
 }

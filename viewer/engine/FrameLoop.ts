@@ -268,6 +268,8 @@ export class FrameLoop {
     engine.camera.aspect = width / height
     engine.camera.clientWidth = width
     engine.camera.clientHeight = height
+    // Whoever follows the camera over the picture has to move.
+    engine.syncCamera()
     engine.renderer().setSize(width, height)
     engine.controls.handleResize()
     engine.ground.follow((reflection) => reflection.setSize(width, height))

@@ -16,7 +16,8 @@ export interface ModelKind {
   complete(model: RenderModel): void
   /** The last model of the kind has gone. */
   leave(): void
-  hitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null
+  /** What is thin, as a line, is hit from so many pixels beside it. */
+  hitTest(point: ViewportPoint, ignoreTransparent?: boolean, pixels?: number): HitRecord | null
   /** For tools that need the very part under the point, and may look a little around it. */
   snappingHitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null
   /** `simpleHighlight` marks in place what lies below a selected object. */

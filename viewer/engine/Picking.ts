@@ -1,7 +1,7 @@
 import { Ray, type Scene, Vector3 } from '../foundation/three'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { RenderContext } from '../render/RenderContext'
-import { PickRay } from '../scene/PickRay'
+import { type LineReach, PickRay } from '../scene/PickRay'
 import type { RenderModel } from '../scene/RenderModel'
 import type { RenderScene } from '../scene/RenderScene'
 import { type RayHit, VBIntersector } from '../scene/VBIntersector'
@@ -19,7 +19,8 @@ export interface HitRecord {
 
 /** What rays are cast into. */
 export interface PickedScene {
-  camera: UnifiedCamera
+  /** The camera with all that has been asked of it, drawn or not. */
+  cameraNow(): UnifiedCamera
   /** The first one: the ground lies under it. */
   model: RenderModel | null
   /** Drawn after the models, and hit like them. */
@@ -30,6 +31,8 @@ export interface PickedScene {
   redrawOverlays(): void
 }
 
+/** CSS pixels beside a line that a mouse may miss it by. */
+const POINTER_REACH = 3
 /** Direction components below this run parallel to the ground. */
 const PARALLEL = 1e-6
 
@@ -63,6 +66,12 @@ export function viewportToRay(camera: UnifiedCamera, { x, y }: ViewportPoint, ra
   return ray
 }
 
+/** What so many CSS pixels are in the world. */
+function reachOf(camera: UnifiedCamera, pixels: number): LineReach {
+  const size = (2 * pixels) / (camera.clientHeight * camera.projectionMatrix.elements[5])
+  return camera.isPerspective ? { atOrigin: 0, growth: size } : { atOrigin: size, growth: 0 }
+}
+
 const ray = new Ray()
 const pickRay = new PickRay()
 
@@ -72,21 +81,38 @@ export class Picking {
 
   constructor(private readonly scene: PickedScene) {}
 
-  castRay(point: ViewportPoint, ignoreTransparent = false, dbIds?: number[]): HitRecord | null {
-    return this.rayIntersect(viewportToRay(this.scene.camera, point, ray), ignoreTransparent, dbIds)
+  castRay(
+    point: ViewportPoint,
+    ignoreTransparent?: boolean,
+    dbIds?: number[],
+    pixels?: number,
+  ): HitRecord | null {
+    const aim = viewportToRay(this.scene.cameraNow(), point, ray)
+    return this.rayIntersect(aim, ignoreTransparent, dbIds, pixels)
   }
 
-  rayIntersect({ origin, direction }: Ray, ignoreTransparent = false, dbIds?: number[]): HitRecord | null {
-    const hit = this.scene.modelQueue().rayIntersect(origin, direction, ignoreTransparent, dbIds)
-    const after = this.hitAfterScene(origin, direction)
+  /** A line is hit by rays that pass it within so many pixels. */
+  rayIntersect(
+    { origin, direction }: Ray,
+    ignoreTransparent = false,
+    dbIds?: number[],
+    pixels = POINTER_REACH,
+  ): HitRecord | null {
+    const camera = this.scene.cameraNow()
+    pickRay.set(origin, direction)
+    pickRay.lineReach = reachOf(camera, pixels)
+    const hit = this.scene
+      .modelQueue()
+      .rayIntersect(origin, direction, ignoreTransparent, dbIds, pickRay.lineReach)
+    const after = this.hitAfterScene(camera)
     if (after && (!hit || after.distance < hit.distance)) return recordOf(after)
     return hit && recordOf(hit)
   }
 
   intersectGround(point: ViewportPoint): Vector3 | null {
-    const { camera, model } = this.scene
+    const { model } = this.scene
     const axis = this.scene.worldUpName()
-    const { origin, direction } = viewportToRay(camera, point, ray)
+    const { origin, direction } = viewportToRay(this.scene.cameraNow(), point, ray)
     if (Math.abs(direction[axis]) < PARALLEL) return null
     const elevation = model?.getBoundingBox()?.min[axis] ?? 0
     const distance = (elevation - origin[axis]) / direction[axis]
@@ -108,12 +134,10 @@ export class Picking {
     if (scene.renderer().rolloverObjectViewport(null, null, ids)) scene.redrawOverlays()
   }
 
-  private hitAfterScene(origin: Vector3, direction: Vector3): RayHit | undefined {
-    const { sceneAfter, camera } = this.scene
+  private hitAfterScene({ near, far }: UnifiedCamera): RayHit | undefined {
+    const { sceneAfter } = this.scene
     if (sceneAfter.children.length === 0) return undefined
-    pickRay.set(origin, direction)
-    pickRay.near = camera.near
-    pickRay.far = camera.far
+    Object.assign(pickRay, { near, far })
     const hits: RayHit[] = []
     VBIntersector.intersectObject(sceneAfter, pickRay, hits, true)
     return hits[0]

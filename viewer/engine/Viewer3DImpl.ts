@@ -452,11 +452,12 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   highlightFragment(model: RenderModel, fragId: number, value: boolean, simpleHighlight = false): void {
     const mesh = this.getRenderProxy(model, fragId)
     if (!mesh) return
-    if (value && !simpleHighlight) this.overlays.select(model, fragId, mesh)
-    if (!value) this.overlays.deselect(model, fragId)
     if (simpleHighlight || !value) {
       if (model.setHighlighted(fragId, value)) this.redraw()
     }
+    if (simpleHighlight) return
+    if (value) this.overlays.select(model, fragId, mesh)
+    else this.overlays.deselect(model, fragId)
     this.redrawOverlays()
   }
 
@@ -619,9 +620,14 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   setSelectionColor(color: Color): void {
-    if (!color.equals(this.selectionMaterialBase.color)) this.redrawOverlays()
-    this.selectionMaterialBase.color.copy(color)
-    this.selectionMaterialTop.color.copy(color)
+    if (color.equals(this.selectionMaterialBase.color)) return
+    for (const material of [this.selectionMaterialBase, this.selectionMaterialTop, this.highlightMaterial]) {
+      material.color.copy(color)
+      material.emissive.copy(color).multiplyScalar(0.5)
+    }
+    this.context.setSelectionColor(color)
+    this.redraw()
+    this.redrawOverlays()
   }
 
   /** False while there is no model. */
@@ -678,6 +684,16 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   // --- What lies where --------------------------------------------------------------------------------------
 
+  /** Between two pictures it may have been moved. The next one still finds that it has. */
+  cameraNow(): UnifiedCamera {
+    const { camera } = this
+    if (camera.dirty) {
+      this.api.navigation.updateCamera()
+      camera.dirty = true
+    }
+    return camera
+  }
+
   clientToViewport(x: number, y: number): ViewportPoint {
     return clientToViewport(this.canvas, { x, y })
   }
@@ -687,7 +703,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   worldToClient(point: Vector3): CanvasPoint {
-    return viewportToClient(this.canvas, worldToViewport(this.camera, point))
+    return viewportToClient(this.canvas, worldToViewport(this.cameraNow(), point))
   }
 
   clientToWorld(x: number, y: number, ignoreTransparent?: boolean): (HitRecord & { point: Vector3 }) | null {
@@ -696,7 +712,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   viewportToRay(point: ViewportPoint, ray?: Ray): Ray {
-    return viewportToRay(this.camera, point, ray)
+    return viewportToRay(this.cameraNow(), point, ray)
   }
 
   rayIntersect(ray: Ray, ignoreTransparent?: boolean, dbIds?: number[]): HitRecord | null {
@@ -719,8 +735,9 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return this.picking.intersectGround(this.clientToViewport(x, y))
   }
 
-  hitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
-    return this.kindOf(this.model).hitTest(point, ignoreTransparent)
+  /** `pixels`: from how far beside it a line is still hit. */
+  hitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean, pixels?: number): HitRecord | null {
+    return this.kindOf(this.model).hitTest(point, ignoreTransparent, pixels)
   }
 
   hitTest(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {

@@ -1,4 +1,5 @@
 import { type Box3, Matrix4, Vector3 } from '../foundation/three'
+import { isFiniteVector } from '../navigation/motion'
 import { Navigation } from '../navigation/Navigation'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { RenderModel } from '../scene/RenderModel'
@@ -47,6 +48,7 @@ export function adjustOrthoCamera(box: Box3 | null | undefined, description: Cam
   }
 }
 
+/** A view that is incomplete changes nothing. */
 export function setViewFromCamera(
   scene: ViewedScene,
   description: CameraDescription,
@@ -54,9 +56,13 @@ export function setViewFromCamera(
 ): void {
   const { camera, model } = scene
   const { navigation } = scene.api
+  if (![description.position, description.target, description.up].every(isFiniteVector)) return
+  if (!Number.isFinite(description.fov)) description.fov = camera.fov
+  if (!Number.isFinite(description.orthoScale)) description.orthoScale = undefined
   adjustOrthoCamera(model?.getBoundingBox(), description)
-  const fileUp = model?.getUpVector()
-  const worldUp = fileUp ? new Vector3().fromArray(fileUp) : Navigation.snapToAxis(description.up.clone())
+  const fileUp = new Vector3().fromArray(model?.getUpVector() ?? [0, 0, 0])
+  const isUpKnown = isFiniteVector(fileUp) && fileUp.lengthSq() > 0
+  const worldUp = isUpKnown ? fileUp : Navigation.snapToAxis(description.up.clone())
   description.up = worldUp
   if (navigation && skipTransition) placeCamera(scene, description)
   else if (navigation) {
@@ -78,6 +84,8 @@ function placeCamera(scene: ViewedScene, description: CameraDescription): void {
   scene.controls.endTransition()
   const { up, position, target, fov, isPerspective, orthoScale } = description
   camera.up.copy(up)
+  // A lock is for the user's hands: whatever is locked, a model stands on its feet.
+  camera.worldup.copy(up).normalize()
   camera.position.copy(position)
   camera.target.copy(target)
   camera.fov = isPerspective ? fov : UnifiedCamera.ORTHO_FOV
@@ -86,7 +94,6 @@ function placeCamera(scene: ViewedScene, description: CameraDescription): void {
   camera.orthoScale = orthoScale
   camera.dirty = true
   const { navigation } = scene.api
-  navigation?.setWorldUpVector(up)
   navigation?.setView(position, target)
   navigation?.setPivotPoint(target)
   scene.syncCamera(true)

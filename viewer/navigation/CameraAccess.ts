@@ -1,6 +1,6 @@
 import { Frustum, Matrix4, type Object3D, Vector3 } from '../foundation/three'
 import { fovOfLens, lensOfFov, MAX_FOV, MIN_FOV } from './lens'
-import { EPSILON, keepHeight } from './motion'
+import { EPSILON, isFiniteVector, keepHeight } from './motion'
 import { NavigationSettings } from './NavigationSettings'
 import { UnifiedCamera } from './UnifiedCamera'
 import { levelRightOfView, orient, rightOfView, upOfView, worldRight } from './viewAxes'
@@ -190,6 +190,14 @@ export class CameraAccess extends NavigationSettings {
     camera.dirty = true
   }
 
+  /** For a view that is shown again: the limits are for new angles, and not for those that a file brought. */
+  restoreVerticalFov(fov: number): void {
+    const camera = this.#camera
+    if (!camera?.isPerspective || camera.fov === fov || !this.isActionEnabled('fov')) return
+    camera.setFov(fov)
+    camera.dirty = true
+  }
+
   fov2fl(fov: number): number {
     return lensOfFov(fov)
   }
@@ -216,7 +224,7 @@ export class CameraAccess extends NavigationSettings {
   }
 
   protected write(field: 'position' | 'target' | 'pivot' | 'up' | 'worldup', value: Vector3): void {
-    if (!this.#camera || !value) return
+    if (!this.#camera || !value || !isFiniteVector(value)) return
     this.#camera[field]?.copy(value)
     this.#camera.dirty = true
   }

@@ -165,6 +165,30 @@ test.each<[NavigationAction, (navigation: Navigation) => void]>([
   expect(camera.dirty).toBe(true)
 })
 
+const NOWHERE = new Vector3(1, Number.NaN, 1)
+
+test.each<[string, (navigation: Navigation) => void]>([
+  ['a view', (navigation) => navigation.setView(NOWHERE, NOWHERE)],
+  ['ups', (navigation) => navigation.setWorldUpVector(new Vector3(0, Infinity, 0))],
+  ['a pivot', (navigation) => navigation.setPivotPoint(NOWHERE)],
+  ['a pan', (navigation) => navigation.panRelative(Number.NaN, 0, 5)],
+  ['a dolly', (navigation) => navigation.dollyFromPoint(Number.NaN, new Vector3())],
+  ['a dolly from nowhere', (navigation) => navigation.dollyFromPoint(1, NOWHERE)],
+  ['an angle', (navigation) => navigation.setVerticalFov(Number.NaN, true)],
+  ['a lens', (navigation) => navigation.getCamera()?.setLens(Number.NaN)],
+  ['a fit', (navigation) => navigation.fitBounds(true, new Box3(new Vector3(), NOWHERE))],
+  ['a transition', (navigation) => navigation.setRequestTransition(true, NOWHERE)],
+])('no camera takes a number that is not finite: %s', (_, act) => {
+  const { camera, navigation } = randomCamera()
+  const state = () => {
+    const { position, target, up, worldup, pivot, fov } = camera
+    return JSON.stringify([position, target, up, worldup, pivot, fov])
+  }
+  const before = state()
+  act(navigation)
+  expect([state(), camera.dirty, navigation.getRequestTransition()]).toEqual([before, false, null])
+})
+
 test('a locked view takes no request, but lets one be cleared', () => {
   const { navigation } = randomCamera()
   navigation.setRequestFitToView(true)

@@ -3,7 +3,7 @@ import { unitToViewport } from '../shared/screenSpaces'
 import { CameraAccess } from './CameraAccess'
 import { fitBox, type Placement } from './fitBox'
 import { halfHeight } from './lens'
-import { dolly, EPSILON, pan, pivotPlaneDistance } from './motion'
+import { dolly, EPSILON, isFiniteVector, pan, pivotPlaneDistance } from './motion'
 import { warnNotFor2D } from './NavigationSettings'
 import { orient, orthogonalUp, snapToAxis } from './viewAxes'
 import { worldPoint } from './worldPoint'
@@ -19,6 +19,10 @@ export interface TransitionRequest {
   worldUp: Vector3
   /** Level the view with the world up. */
   reorient: boolean
+}
+
+function hasSize(bounds?: Box3 | null): bounds is Box3 {
+  return Boolean(bounds && !bounds.isEmpty() && isFiniteVector(bounds.min) && isFiniteVector(bounds.max))
 }
 
 /**
@@ -38,7 +42,7 @@ export class Navigation extends CameraAccess {
 
   /** Where the camera must stand to see the whole box along its present line of sight. */
   computeFit(position: Vector3, target: Vector3, fov: number, bounds?: Box3 | null): Placement {
-    if (!bounds || bounds.isEmpty()) return { position, target }
+    if (!hasSize(bounds)) return { position, target }
     return fitBox({ position, target }, fov, bounds, this.aspect, this.getIs2D())
   }
 
@@ -46,7 +50,7 @@ export class Navigation extends CameraAccess {
   fitBounds(immediate: boolean, bounds?: Box3 | null, reorient?: boolean): Placement {
     const position = this.getPosition()
     const target = this.getTarget()
-    if (!this.isActionEnabled('gotoview') || !bounds || bounds.isEmpty()) return { position, target }
+    if (!this.isActionEnabled('gotoview') || !hasSize(bounds)) return { position, target }
     const fov = this.getVerticalFov()
     const fit = this.computeFit(position, target, fov, bounds)
     const up = reorient ? this.computeOrthogonalUp(position, target) : this.view.up
@@ -94,8 +98,7 @@ export class Navigation extends CameraAccess {
     const camera = this.getCamera()
     if (!camera || !this.isActionEnabled('pan')) return
     const height = this.#heightAt(atDistance)
-    pan(camera, deltaX * height * this.aspect, deltaY * height)
-    camera.dirty = true
+    if (pan(camera, deltaX * height * this.aspect, deltaY * height)) camera.dirty = true
   }
 
   /** World units away from the point; negative moves towards it. */
@@ -143,7 +146,10 @@ export class Navigation extends CameraAccess {
     if (this.#transition) this.#transition.reorient = reorient
   }
 
-  /** The given world up is kept as it is: later changes to it count. */
+  /**
+   * The given world up is kept as it is: later changes to it count. A request with a number that is not finite changes
+   * nothing.
+   */
   setRequestTransitionWithUp(
     state: boolean,
     position = this.view.position,
@@ -152,6 +158,7 @@ export class Navigation extends CameraAccess {
     up = this.view.up,
     worldUp = this.getWorldUpVector(),
   ): void {
+    if (state && !(Number.isFinite(fov) && [position, target, up, worldUp].every(isFiniteVector))) return
     this.#transition = state
       ? { position: position.clone(), coi: target.clone(), fov, up: up.clone(), worldUp, reorient: false }
       : null

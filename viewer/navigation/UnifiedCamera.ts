@@ -84,6 +84,7 @@ export class UnifiedCamera extends Camera {
   }
 
   setFov(fov: number): void {
+    if (!(fov > 0 && fov < 180)) return
     this.fov = fov
     this.updateProjectionMatrix()
   }

@@ -132,6 +132,20 @@ test('a transition that is locked in part moves the eye alone', () => {
   expect(gyrel.camera.fov).toBe(fov)
 })
 
+test.each([5, 120])('a view of %i degrees keeps its angle, on an orbit and on the way home', (fov) => {
+  const viewer = makeViewer()
+  const { camera, gyrel, frame } = viewer
+  camera.setFov(fov)
+  gyrel.sync(camera)
+  gyrel.setHomeViewFrom(camera)
+  frame(() => MOVES.touch(viewer))
+  frame(() => MOVES.orbit(viewer))
+  expect(camera.fov).toBe(fov)
+  gyrel.goHome()
+  for (let i = 0; i < 40; i++) frame()
+  expect(camera.fov).toBe(fov)
+})
+
 test('a released engine follows no more', () => {
   const viewer = makeViewer()
   const eye = viewer.gyrel.camera.position.clone()

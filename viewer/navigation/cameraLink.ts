@@ -34,7 +34,7 @@ export function linkCameras(host: CameraLinkHost): { gyrel: Gyrel; release(): vo
   gyrel.cameraChangedCallback = (worldUpChanged) => {
     if (own.isPerspective && !camera.isPerspective) navigation.toPerspective()
     if (!own.isPerspective && camera.isPerspective) navigation.toOrthographic()
-    navigation.setVerticalFov(own.fov, false)
+    navigation.restoreVerticalFov(own.fov)
     navigation.setView(own.position, own.target)
     navigation.setPivotPoint(own.pivot ?? own.target)
     navigation.setCameraUpVector(own.up)

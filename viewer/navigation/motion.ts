@@ -8,15 +8,20 @@ import { rightOfView, upOfView } from './viewAxes'
 /** Changes smaller than this do not count; the camera stays ten times as far from what it dollies to. */
 export const EPSILON = 0.000001
 
+/** A camera that has taken one other number never finds back: each view follows from the one before. */
+export function isFiniteVector({ x, y, z }: Vector3): boolean {
+  return Number.isFinite(x) && Number.isFinite(y) && Number.isFinite(z)
+}
+
 const eye = new Vector3()
 const step = new Vector3()
 const axis = new Vector3()
 
 /** Moves the camera to its right and up, and its target with it. */
-export function pan(camera: UnifiedCamera, right: number, up: number): void {
+export function pan(camera: UnifiedCamera, right: number, up: number): boolean {
   eye.subVectors(camera.target, camera.position)
   rightOfView(eye, camera.up, step).multiplyScalar(right)
-  move(camera, step.addScaledVector(upOfView(eye, camera.up, axis), up))
+  return move(camera, step.addScaledVector(upOfView(eye, camera.up, axis), up))
 }
 
 /**
@@ -27,7 +32,7 @@ export function dolly(camera: UnifiedCamera, distance: number, point: Vector3): 
   const length = step.subVectors(camera.position, point).length()
   if (length === 0 || Math.abs(distance) <= EPSILON) return false
   const factor = Math.max(length + distance, 10 * EPSILON) / length
-  if (Math.abs(factor - 1) <= EPSILON) return false
+  if (!Number.isFinite(factor) || Math.abs(factor - 1) <= EPSILON) return false
   eye.subVectors(camera.target, camera.position)
   if (!camera.isPerspective) eye.multiplyScalar(factor)
   camera.position.copy(point).addScaledVector(step, factor)
@@ -53,7 +58,9 @@ export function pivotPlaneDistance(camera: UnifiedCamera, pivot: Vector3): numbe
   return step.subVectors(pivot, camera.position).dot(axis)
 }
 
-function move(camera: UnifiedCamera, offset: Vector3): void {
+function move(camera: UnifiedCamera, offset: Vector3): boolean {
+  if (!isFiniteVector(offset)) return false
   camera.position.add(offset)
   camera.target.add(offset)
+  return true
 }

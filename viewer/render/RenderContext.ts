@@ -1,5 +1,5 @@
 import { stderr } from '../foundation/stderr'
-import type { Light, Scene, Vector3 } from '../foundation/three'
+import type { Color, Light, Scene, Vector3 } from '../foundation/three'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { isMobileDevice } from '../shared/device'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
@@ -132,6 +132,11 @@ export class RenderContext {
   /** Channels from 0 to 1. Phones get one colour: a gradient costs them a pass. */
   setClearColors(colorTop: Vector3, colorBot?: Vector3 | null): void {
     this.drawer.setClearColors(colorTop, colorBot, isMobileDevice())
+  }
+
+  /** In which overlays show a selection: it gets an outline. */
+  setSelectionColor(color: Color): void {
+    this.post.compose.uniforms.selectionColor.value.copy(color)
   }
 
   toggleEnvMapBackground(value: boolean): void {

@@ -5,6 +5,9 @@ import type { Hit, ToolEngine, ToolViewer } from './host'
 import type { CanvasPosition, Tool, ToolGestureEvent, ToolMouseEvent } from './ToolInterface'
 import type { ViewingUtilities } from './ViewingUtilities'
 
+/** CSS pixels that a finger may miss a line by. */
+const FINGER_REACH = 10
+
 /** Takes the clicks, taps and presses that no tool on the stack wants: they select, fit, go home or open a menu. */
 export class DefaultHandler implements Tool {
   private clickConfig: ClickConfig | null = null
@@ -78,7 +81,7 @@ export class DefaultHandler implements Tool {
       return true
     }
     if (!this.engine.selector) return false
-    const hit = this.hitTest(event)
+    const hit = this.hitTest(event, FINGER_REACH)
     selectHit(this.scene(), hit)
     if (!hit) this.viewer.triggerSelectionChanged(null)
     else if (hit.dbId !== undefined) this.viewer.triggerSelectionChanged([hit.dbId])
@@ -99,8 +102,8 @@ export class DefaultHandler implements Tool {
     return this.viewer.triggerContextMenu(event)
   }
 
-  private hitTest({ normalizedX: x, normalizedY: y }: CanvasPosition): Hit | null {
-    return this.engine.hitTestViewport({ x, y }, false)
+  private hitTest({ normalizedX: x, normalizedY: y }: CanvasPosition, pixels?: number): Hit | null {
+    return this.engine.hitTestViewport({ x, y }, false, pixels)
   }
 
   private scene(): ClickScene {

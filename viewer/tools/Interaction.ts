@@ -49,7 +49,7 @@ export class Interaction {
 
   /** While the controller is locked, no other tool can take over. */
   lock(state: boolean): void {
-    if (state || this.hasLocked) this.tool.controller?.setIsLocked(state)
+    if (state || this.hasLocked) this.tool.controller?.setIsLocked(state, this.tool)
     this.hasLocked = state
   }
 

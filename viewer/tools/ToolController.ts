@@ -31,6 +31,8 @@ export class ToolController {
   private readonly tools = new Map<string, Tool>()
   private readonly stack = new ToolStack()
   private locked = false
+  /** Whose drag has locked the controller, if it said so. */
+  private lockedBy: object | undefined
   private cursor = ''
   private movingUntil = 0
   private readonly buttons = new ButtonMapping()
@@ -81,6 +83,7 @@ export class ToolController {
     if (!names?.length) return false
     // Some may have passed to another tool.
     const own = names.filter((name) => name !== DEFAULT_TOOL && this.tools.get(name) === tool)
+    if (this.lockedBy === tool) this.setIsLocked(false)
     if (own.includes(tool.getName())) this.deactivateTool(tool.getName())
     for (const name of own) this.tools.delete(name)
     this.stack.removeTool(tool)
@@ -146,9 +149,10 @@ export class ToolController {
   }
 
   /** Locked while a drag lasts, so that its tool stays. Answers the state before. */
-  setIsLocked(state: boolean): boolean {
+  setIsLocked(state: boolean, tool?: object): boolean {
     const before = this.locked
     this.locked = Boolean(state)
+    this.lockedBy = state ? tool : undefined
     return before
   }
 

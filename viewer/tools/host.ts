@@ -23,7 +23,8 @@ export interface ToolEngine {
   redrawOverlays(): void
   /** The bounds of the selection, or of all that is visible. */
   getFitBounds(ignoreSelection: boolean): Box3
-  hitTestViewport(point: ViewportPoint, ignoreTransparent: boolean): Hit | null
+  /** A line is hit from so many pixels beside it. */
+  hitTestViewport(point: ViewportPoint, ignoreTransparent: boolean, pixels?: number): Hit | null
   /** The point of the ground under a canvas pixel. */
   intersectGround(canvasX: number, canvasY: number): Vector3 | null
   /** Highlights what lies under a canvas pixel. */

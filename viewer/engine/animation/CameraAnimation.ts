@@ -1,25 +1,39 @@
-import { MathUtils } from '../../foundation/three'
+import { MathUtils, Vector3 } from '../../foundation/three'
+import { isFiniteVector } from '../../navigation/motion'
 import { Animation, blend, UPDATE_CAMERA } from './Animation'
 import type { KeyField, PreparedKey } from './animationDocument'
 
+/** Fields of a key, and those of the camera that take them. */
+const VECTORS = { pos: 'position', up: 'up', target: 'target' } as const
+
+const vector = new Vector3()
+
 /** Flies the viewer's camera. */
 export class CameraAnimation extends Animation {
-  protected readonly keyTypes = ['pos', 'up', 'target', 'fov', 'perspective'] as const
+  /** The projection comes first: a switch moves the camera. */
+  protected readonly keyTypes = ['perspective', 'fov', 'pos', 'up', 'target'] as const
 
   protected applyField(field: KeyField, from: PreparedKey, to: PreparedKey, share: number): void {
     const { camera } = this.viewer
-    if (field === 'pos') blend(camera.position, from.pos, to.pos, share)
-    else if (field === 'up') blend(camera.up, from.up, to.up, share)
-    else if (field === 'target') blend(camera.target, from.target, to.target, share)
-    else if (field === 'fov') camera.setFov(MathUtils.lerp(from.fov as number, to.fov as number, share))
-    else if ((share > 0.5 ? to : from).perspective) camera.toPerspective()
-    else camera.toOrthographic()
+    if (field === 'perspective') {
+      if ((share > 0.5 ? to : from).perspective) camera.toPerspective()
+      else camera.toOrthographic()
+    } else if (field === 'fov') {
+      const fov = MathUtils.lerp(from.fov as number, to.fov as number, share)
+      // An orthographic view has an angle of its own: this one is for the way back.
+      if (camera.isPerspective) camera.setFov(fov)
+      else if (fov > 0) camera.saveFov = fov
+    } else if (field === 'pos' || field === 'up' || field === 'target') {
+      blend(vector, from[field], to[field], share)
+      if (isFiniteVector(vector)) camera[VECTORS[field]].copy(vector)
+    }
   }
 
   protected override finish(): void {
     const { camera } = this.viewer
+    camera.updateProjectionMatrix()
     camera.lookAt(camera.target)
-    camera.dirty = true
+    camera.updateMatrixWorld()
     this.animator.updateFlag |= UPDATE_CAMERA
   }
 }

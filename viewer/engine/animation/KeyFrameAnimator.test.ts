@@ -130,6 +130,21 @@ describe('tracks', () => {
     expect(viewer.camera.fov).toBe(45)
     expect(viewer.camera.position.toArray()).toEqual([5, 0, 5])
     expect(animator.update(0)).toBe(3)
+    // It is no program that waits for its move to be applied.
+    expect(viewer.camera.dirty).toBe(false)
+  })
+
+  test('an orthographic flight keeps the angle for the way back', () => {
+    const view = { pos: [0, 0, 10], target: [0, 0, 0], up: [0, 1, 0], fov: 30, perspective: false }
+    // The last place lacks a number.
+    const keys = [view, view, { ...view, pos: [0, 0] }].map((key, time) => ({ ...key, time }))
+    const { animator, viewer } = animate({ animations: [track('camera', keys)] })
+    for (const time of [0, 0.1, 1.5]) animator.goto(time)
+    const { camera } = viewer
+    expect(camera).toMatchObject({ fov: UnifiedCamera.ORTHO_FOV, orthoScale: 10, saveFov: 30 })
+    expect(camera.position.toArray()).toEqual([0, 0, 10])
+    camera.toPerspective()
+    expect(camera.fov).toBe(30)
   })
 
   test('an object is switched off shortly before its key, and fades', () => {

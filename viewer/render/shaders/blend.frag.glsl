@@ -11,13 +11,21 @@ uniform vec2 resolution;
 uniform int highlightRange;
 uniform int objIDStart;
 uniform int objIDEnd;
+uniform vec3 selectionColor;
 varying vec2 vUv;
 
 #include <tonemap>
 
-// Selected objects are drawn in a light blue, by which they are known here.
+// Of length 1, and 0 for grey.
+vec3 hueOf(const in vec3 color) {
+  vec3 hue = color - min(min(color.r, color.g), color.b);
+  float size = length(hue);
+  return size > 0.02 ? hue / size : vec3(0.0);
+}
+
+// Selected objects are known by their hue, which light leaves nearly as it is.
 bool isSelection(const in vec4 texel) {
-  return texel.b > texel.r && texel.b > texel.g;
+  return distance(hueOf(texel.rgb), hueOf(selectionColor)) < 0.4;
 }
 
 // Strengthens the outline of a selection by one pixel inside and one outside. The inside gets a negative alpha.

@@ -1,4 +1,4 @@
-import { Vector2, Vector3, Vector4 } from '../../foundation/three'
+import { Color, Vector2, Vector3, Vector4 } from '../../foundation/three'
 import type { Sampled, Uniform } from '../ShaderRecord'
 import blendFragment from './blend.frag.glsl?raw'
 import celFragment from './cel.frag.glsl?raw'
@@ -42,6 +42,8 @@ export const BlendShader = defineShader({
     highlightRange: { value: 0 },
     objIDStart: { value: 0 },
     objIDEnd: { value: 0 },
+    /** Light blue, as long as nobody wants another. */
+    selectionColor: { value: new Color(0x6699ff) },
   },
   vertexShader: fullScreenVertex,
   fragmentShader: blendFragment,

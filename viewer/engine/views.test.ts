@@ -1,0 +1,81 @@
+import { expect, test, vi } from 'vitest'
+import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
+import { recordingEngine } from '../../test/fixtures/recordingEngine'
+import { Color, Vector3 } from '../foundation/three'
+
+vi.stubGlobal('ENABLE_TRACE', false)
+
+const PARTS = [0, 5, 10].map((z) => ({ matrix: boxAt(0, 0, z) }))
+
+function engineWithModel(metadata = {}) {
+  const made = recordingEngine()
+  const model = makeWholeModel(PARTS)
+  Object.assign(model.getData(), { metadata })
+  made.engine.addModel(model)
+  made.engine.onLoadComplete(model)
+  return { ...made, model }
+}
+
+test('a model that comes while the view is locked stands on its feet', () => {
+  const { engine } = recordingEngine()
+  engine.api.navigation.setIsLocked(true)
+  const model = makeWholeModel(PARTS)
+  Object.assign(model.getData(), { metadata: { 'world up vector': { XYZ: [0, 0, 1] } } })
+  engine.addModel(model)
+  expect([engine.worldUpName(), engine.camera.worldup.toArray()]).toEqual(['z', [0, 0, 1]])
+})
+
+test('a view with a number that is none changes nothing', () => {
+  const { engine } = engineWithModel()
+  const before = engine.camera.clone()
+  for (const wrong of ['position', 'target', 'up']) {
+    const view = { position: new Vector3(9, 9, 9), target: new Vector3(), up: new Vector3(0, 1, 0), fov: 45 }
+    const description = { ...view, isPerspective: true, [wrong]: new Vector3(0, Number.NaN, 0) }
+    engine.setViewFromCamera(description, true)
+    engine.setViewFromCamera(description)
+  }
+  expect(engine.camera.position).toEqual(before.position)
+  expect(engine.api.navigation.getRequestTransition()).toBeNull()
+})
+
+test('places on the screen are those of the camera as it stands, also before the next picture', () => {
+  const { engine, events } = engineWithModel()
+  const { navigation } = engine.api
+  const point = new Vector3(1, 2, 3)
+  navigation.setView(new Vector3(1, 2, 30), point)
+  const { x, y } = engine.worldToClient(point)
+  expect([x, y]).toEqual([expect.closeTo(99.5), expect.closeTo(49.5)])
+  expect(engine.hitTest(99.5, 49.5)).toBeNull()
+  navigation.setView(new Vector3(0, 0, 30), new Vector3())
+  expect(engine.hitTest(99.5, 49.5)?.dbId).toBe(3)
+  // Whoever follows the camera hears of it, as of a new size.
+  for (const change of [() => {}, () => engine.resize(300, 100)]) {
+    change()
+    events.length = 0
+    engine.loop.tick(16)
+    expect(events.map(({ type }) => type)).toContain('cameraChanged')
+  }
+})
+
+test('marks of a selection and marks in place leave each other alone, and all have the colour', () => {
+  const { engine, model } = engineWithModel()
+  const proxies = () => engine.overlayScenes.get('selection')?.scene.children.length
+  engine.highlightFragment(model, 1, true)
+  engine.highlightFragment(model, 1, true, true)
+  engine.highlightFragment(model, 1, false, true)
+  expect([proxies(), model.hasHighlighted()]).toEqual([1, false])
+  engine.highlightFragment(model, 1, false)
+  expect(proxies()).toBe(0)
+
+  engine.setSelectionColor(new Color(1, 0, 0))
+  for (const material of [
+    engine.selectionMaterialBase,
+    engine.selectionMaterialTop,
+    engine.highlightMaterial,
+  ]) {
+    expect([material.color.toArray(), material.emissive.toArray()]).toEqual([
+      [1, 0, 0],
+      [0.5, 0, 0],
+    ])
+  }
+})
