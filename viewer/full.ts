@@ -1,6 +1,7 @@
 import englishTexts from '../res/locales/en/allstrings.json'
 import { upperFloors } from './core/upperFloors'
 import { useEnglishTexts } from './foundation/i18n'
+import { ViewerObjectContextMenu } from './ui/panels/ViewerObjectContextMenu'
 import { published } from './ui/published'
 import { AlertBox } from './ui/widgets/AlertBox'
 
@@ -16,3 +17,4 @@ export const Extensions = published['Kelvoran.Viewing.Extensions']
 
 useEnglishTexts(englishTexts)
 upperFloors.errorView = AlertBox
+upperFloors.createContextMenu = (viewer) => new ViewerObjectContextMenu(viewer)

@@ -210,6 +210,7 @@ export class Viewer3D extends ViewOperations {
   /** The end of the viewer. */
   uninitialize(): void {
     this.pageListeners.abort()
+    this.contextMenu?.hide()
     if (this.canvas) Object.assign(this.canvas, { viewer: null })
     runtime.logger?.reportRuntimeStats()
     runtime.logger?.log({ category: 'viewer_destroy' }, true)

@@ -1,3 +1,9 @@
+import { ModelStructurePanel } from './panels/ModelStructurePanel'
+import { ObjectContextMenu } from './panels/ObjectContextMenu'
+import { PropertyPanel } from './panels/PropertyPanel'
+import { ViewerModelStructurePanel } from './panels/ViewerModelStructurePanel'
+import { ViewerObjectContextMenu } from './panels/ViewerObjectContextMenu'
+import { ViewerPropertyPanel } from './panels/ViewerPropertyPanel'
 import { stringToDOM } from './stringToDOM'
 import { Button } from './toolbar/Button'
 import { ComboButton } from './toolbar/ComboButton'
@@ -24,12 +30,20 @@ export const published = {
     Control,
     ControlGroup,
     DockingPanel,
+    ModelStructurePanel,
+    ObjectContextMenu,
+    PropertyPanel,
     RadioButtonGroup,
     ToolBar,
     Tree,
     TreeDelegate,
   },
-  'Kelvoran.Viewing.Extensions': { ViewerPanelMixin },
+  'Kelvoran.Viewing.Extensions': {
+    ViewerModelStructurePanel,
+    ViewerObjectContextMenu,
+    ViewerPanelMixin,
+    ViewerPropertyPanel,
+  },
   'Kelvoran.Viewing.Private': {
     AlertBox,
     ContextMenu,

@@ -127,6 +127,8 @@ export class DockingPanel {
       }
       style.maxWidth = `${width}px`
       style.maxHeight = `${height}px`
+      this.parentContainer.querySelector('.dockingPanel.latest')?.classList.remove('latest')
+      container.classList.add('latest')
     } else {
       container.lastWidth = style.width
       container.lastHeight = style.height
@@ -137,6 +139,11 @@ export class DockingPanel {
 
   isVisible(): boolean {
     return this.container.style.display === 'block'
+  }
+
+  /** In a narrow page the style sheet places the panel. Its class "onTop" puts it into the upper half. */
+  isSheet(): boolean {
+    return matchMedia('(width <= 480px)').matches
   }
 
   /** For panels that want to know of a change from outside. */

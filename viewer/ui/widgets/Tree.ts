@@ -38,7 +38,7 @@ export class Tree<Node> {
   readonly myRootContainer: HTMLElement
   readonly rootElem: HTMLElement | undefined
   readonly #unopened = new Map<HTMLElement, UnopenedGroup<Node>>()
-  /** Classes that were put on (true) and taken off nodes whose rows are still to come. */
+  /** By class: nodes whose rows are still to come and will have it, or will not. */
   readonly #early = new Map<string, Map<string, boolean>>()
 
   constructor(
@@ -83,8 +83,10 @@ export class Tree<Node> {
 
   /** With `recursive` it is about all groups above the node, and not the node itself. */
   setCollapsed(group: Node | TreeNodeId, collapsed: boolean, recursive = false): void {
-    const row = recursive ? this.getElementForNode(group) : this.#rowOf(group)
-    if (row && !recursive && !collapsed) this.#open(row)
+    if (!collapsed) {
+      const row = recursive ? this.getElementForNode(group) : this.#rowOf(group)
+      if (row && !recursive) this.#open(row)
+    }
     this.addClass(group, collapsed ? 'collapsed' : 'expanded', recursive)
     this.removeClass(group, collapsed ? 'expanded' : 'collapsed', recursive)
   }
@@ -157,7 +159,7 @@ export class Tree<Node> {
   hasClass(node: Node | TreeNodeId, className: string): boolean {
     const row = this.#rowOf(node)
     if (row) return row.classList.contains(className)
-    return this.#early.get(this.#idOf(node))?.get(className) ?? false
+    return this.#early.get(className)?.get(this.#idOf(node)) ?? false
   }
 
   /** Takes all nodes out. */
@@ -206,7 +208,6 @@ export class Tree<Node> {
       this.myGroupNodes.push(row)
       this.#unopened.set(row, { node, options, depth })
       if (this.myOptions.startCollapsed) row.className = 'collapsed'
-      else this.#open(row)
     }
     const ownClass = myDelegate.getTreeNodeClass(node)
     if (ownClass) row.classList.add(...ownClass.split(/\s+/).filter(Boolean))
@@ -232,10 +233,12 @@ export class Tree<Node> {
 
   /** Puts on what the node has been given before it had a row. */
   #catchUp(id: string, row: HTMLElement): void {
-    const classes = this.#early.get(id)
-    if (!classes) return
-    this.#early.delete(id)
-    for (const [name, isOn] of classes) row.classList.toggle(name, isOn)
+    for (const [name, nodes] of this.#early) {
+      const isOn = nodes.get(id)
+      if (isOn === undefined) continue
+      nodes.delete(id)
+      row.classList.toggle(name, isOn)
+    }
     if (!row.classList.contains('collapsed')) this.#open(row)
   }
 
@@ -251,10 +254,8 @@ export class Tree<Node> {
     if (row) {
       row.classList.toggle(className, isOn)
     } else if (this.#unopened.size > 0) {
-      const id = this.#idOf(node)
-      const classes = this.#early.get(id)
-      if (classes) classes.set(className, isOn)
-      else this.#early.set(id, new Map([[className, isOn]]))
+      const nodes = this.#early.get(className) ?? new Map<string, boolean>()
+      this.#early.set(className, nodes.set(this.#idOf(node), isOn))
     }
   }
 
