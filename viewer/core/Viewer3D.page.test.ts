@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { Vector4 } from '../foundation/three'
+import { RenderContext } from '../render/RenderContext'
 import { ErrorCodes } from '../shared/errorCodes'
 import { Viewer3D } from './Viewer3D'
 
@@ -226,21 +227,42 @@ test('the picture comes back after the GPU has forgotten everything', async () =
   await loadSample(viewer, 'house')
   await settled(viewer)
   const { canvas, impl } = viewer
-  const centre = () => impl.renderer().idAtPixel(0, 0)
+  const centre = () => [impl.renderer().idAtPixel(0, 0), impl.renderer().settings.sao]
   const before = centre()
-  expect(before).toBeGreaterThan(0)
+  expect(before[0]).toBeGreaterThan(0)
+  expect(before[1]).toBe(true)
   const gpu = impl.glrenderer().context.getExtension('WEBGL_lose_context')
   const told = (type: string) =>
     new Promise((resolve) => canvas.addEventListener(type, resolve, { once: true }))
   const lost = told('webglcontextlost')
   gpu?.loseContext()
   await lost
+  viewer.resize()
   await new Promise((resolve) => setTimeout(resolve, 50))
   const restored = told('webglcontextrestored')
   gpu?.restoreContext()
   await restored
   await settled(viewer)
-  expect(centre()).toBe(before)
+  expect(centre()).toEqual(before)
+})
+
+test('whichever render context is in use shows what holds now', async () => {
+  const { impl } = viewer
+  const [own, other] = [impl.renderer(), new RenderContext()]
+  viewer.setQualityLevel(true, false)
+  impl.setUserRenderContext(other)
+  expect(other.settings).toMatchObject({ sao: true, antialias: false })
+  expect(impl.highlightMaterial.mrtNormals).toBe(true)
+  viewer.setBackgroundColor(255, 0, 0, 255, 0, 0)
+  viewer.setQualityLevel(false, true)
+  impl.setUserRenderContext()
+  expect(own.settings).toMatchObject({ sao: false, antialias: true })
+  expect(impl.highlightMaterial.mrtNormals).toBe(false)
+  await settled(viewer)
+  const picture = await createImageBitmap(await (await fetch(viewer.getScreenShot() as string)).blob())
+  const pen = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D
+  pen.drawImage(picture, 0, 0)
+  expect([...pen.getImageData(0, 0, 1, 1).data]).toEqual([255, 0, 0, 255])
 })
 
 test('without a GPU context the viewer tells so, and starts when there is one', () => {

@@ -240,18 +240,17 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return this.loop.fps()
   }
 
-  /** Draws through another context; without one the engine's own comes back with its settings. */
+  /** Draws through another context, or again through the engine's own. */
   setUserRenderContext(context?: RenderContext | null): void {
     const { clientWidth, clientHeight } = this.camera
-    if (context && context !== this.ownContext) {
-      this.ownContext.setSize(0, 0)
-      context.init(this.webglRenderer, clientWidth, clientHeight)
-      context.setClearColors(this.clearColorTop, this.clearColorBottom)
-    } else {
-      this.ownContext.setSize(clientWidth, clientHeight)
-    }
-    this.context = context ?? this.ownContext
-    this.materials.addMaterialNonHDR('normalsMaterial', this.context.getDepthMaterial())
+    const next = context ?? this.ownContext
+    if (next !== this.ownContext) next.init(this.webglRenderer, clientWidth, clientHeight)
+    if (next !== this.context) next.takeOver(this.context)
+    if (next !== this.ownContext) this.ownContext.setSize(0, 0)
+    next.setSize(clientWidth, clientHeight)
+    this.context = next
+    this.materials.addMaterialNonHDR('normalsMaterial', next.getDepthMaterial())
+    this.materials.toggleMRTSetting()
     this.redraw()
     this.sceneUpdated(false)
   }
@@ -791,6 +790,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   /** The GPU has forgotten everything; the renderer makes its own things again. */
   private onContextRestored(): void {
+    this.context.restore()
     this.ground.rebuild()
     this.redraw()
     this.redrawOverlays()

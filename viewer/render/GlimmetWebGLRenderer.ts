@@ -91,6 +91,10 @@ export class GlimmetWebGLRenderer {
     return this.context
   }
 
+  isContextLost(): boolean {
+    return this.context.isContextLost()
+  }
+
   getPixelRatio(): number {
     return this.pixelRatio
   }
@@ -176,7 +180,7 @@ export class GlimmetWebGLRenderer {
       console.error('GlimmetWebGLRenderer.render: camera is not an instance of Camera.')
       return
     }
-    if (this.context.isContextLost()) return
+    if (this.isContextLost()) return
     if (!(scene instanceof RenderBatch) && scene.matrixWorldAutoUpdate) scene.updateMatrixWorld()
     this.setRenderTarget(target)
     if (this.autoClear || forceClear) {

@@ -28,6 +28,7 @@ function setUp(settings: Partial<RenderContextSettings>, works = true) {
   const renderer = {
     lighting: new LightingState(),
     getPixelRatio: () => 1,
+    isContextLost: () => false,
     setSize: vi.fn(),
     supportsMRT: () => true,
     verifyMRTWorks: () => works,

@@ -59,8 +59,11 @@ export class RenderContext {
   setSize(width: number, height: number, force = false): void {
     const { renderer, settings, targets } = this
     if (!renderer) return
+    // A GPU that is lost says no to everything. It is asked when it is back.
+    const isLost = renderer.isContextLost()
     // Both read depths.
-    if (hasNormals(settings) && !canDrawDepths(renderer)) settings.sao = settings.toonShaded = false
+    if (!isLost && hasNormals(settings) && !canDrawDepths(renderer))
+      settings.sao = settings.toonShaded = false
     const plan = planTargets(settings, width, height, renderer.getPixelRatio())
     settings.logicalWidth = width
     settings.logicalHeight = height
@@ -70,14 +73,35 @@ export class RenderContext {
     if (force || isGone) this.cleanup()
     if (isGone) return
     renderer.setSize(width, height)
+    if (isLost) return
     stderr(`width: ${plan.device.width} height: ${plan.device.height}`)
     targets.apply(plan, renderer, settings.useHdrTarget, !isMRTBroken())
     this.post.setTargets(targets, settings, plan.device)
     this.idReader.forget()
   }
 
+  /** The GPU is back after a loss. */
+  restore(): void {
+    this.setSize(this.settings.logicalWidth ?? 0, this.settings.logicalHeight ?? 0)
+  }
+
   cleanup(): void {
     this.targets.release()
+  }
+
+  /** Looks from now on as another context does, whatever was changed while that one was in use. */
+  takeOver({ settings, settingsOf3D, drawer, post, unitScale }: RenderContext): void {
+    const { sao, antialias, toonShaded, idbuffer } = settings
+    Object.assign(this.settings, { sao, antialias, toonShaded, idbuffer })
+    this.settingsOf3D = settingsOf3D && { ...settingsOf3D }
+    this.post.setIs2D(settingsOf3D !== undefined)
+    this.unitScale = unitScale
+    this.drawer.takeOver(drawer)
+    this.toggleTwoSided(settings.haveTwoSided)
+    this.toggleEnvMapBackground(settings.envMapBg)
+    this.setSelectionColor(post.compose.uniforms.selectionColor.value)
+    const { radius, intensity } = post.occlusion.occlude.uniforms
+    this.setAOOptions(radius.value, intensity.value)
   }
 
   initPostPipeline(useSAO: boolean, useFXAA: boolean): void {

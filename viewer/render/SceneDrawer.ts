@@ -38,6 +38,13 @@ export class SceneDrawer {
     if (hasGradient) this.background.setColors(top, bottom)
   }
 
+  takeOver({ clearColor, background, idMaterial }: SceneDrawer): void {
+    const { color1, color2 } = background.uniforms
+    this.clearColor = clearColor?.clone() ?? null
+    this.background.setColors(color1.value, color2.value)
+    this.idMaterial = idMaterial
+  }
+
   toggleTwoSided(isTwoSided: boolean): void {
     const side = isTwoSided ? DoubleSide : FrontSide
     if (side === this.depthMaterial.side) return
