@@ -14,7 +14,8 @@ export interface ModelLoadOptions extends LoadOptions {
 
 /** Loads model files into the viewer. The loaders are kept, so that a load can end before its model is there. */
 export class ModelLoads {
-  private readonly loaders = new Set<{ dtor(): void }>()
+  /** A page's own loader may be no more than a `loadFile`. */
+  private readonly loaders = new Set<{ dtor?(): void }>()
 
   constructor(private readonly viewer: Viewer3D) {
     viewer.addEventListener(GEOMETRY_LOADED_EVENT, ({ model }) => {
@@ -64,7 +65,7 @@ export class ModelLoads {
   end(): void {
     const running = [...this.loaders]
     this.loaders.clear()
-    for (const loader of running) loader.dtor()
+    for (const loader of running) loader.dtor?.()
   }
 
   private show(model: RenderModel): void {

@@ -89,6 +89,21 @@ test('a building that is pulled apart while it loads stands as one that is pulle
   expect(max.distanceTo(viewer.impl.getVisibleBounds().max)).toBeLessThan(1e-3)
 })
 
+test('a page’s own loader may be no more than a `loadFile`; a viewer that does not run refuses models', () => {
+  class OwnLoader {
+    loadFile() {
+      return true
+    }
+  }
+  expect(viewer.loadModel('a.own', { fileLoader: OwnLoader as never })).toBe(true)
+  viewer.finish()
+  const onError = vi.fn()
+  for (const idle of [viewer, new Viewer3D(document.createElement('div'))]) {
+    expect(idle.loadModel('/data/models/house.vkt', null, undefined, onError)).toBe(false)
+  }
+  expect(onError.mock.calls.map(([code]) => code)).toEqual([1, 1])
+})
+
 test('what a cut takes away leaves no trace where depths are drawn alone', async () => {
   viewer.finish()
   const { getContext } = HTMLCanvasElement.prototype

@@ -306,7 +306,9 @@ export class Viewer3D extends ViewOperations {
     onSuccess?: () => void,
     onError?: LoadErrorCallback,
   ): boolean {
-    return this.loads.start(url, options, onSuccess, onError)
+    if (this.impl) return this.loads.start(url, options, onSuccess, onError)
+    onError?.(ErrorCodes.UNKNOWN_FAILURE, 'The viewer has not started, or it has ended.')
+    return false
   }
 
   load(

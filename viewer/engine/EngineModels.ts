@@ -78,7 +78,7 @@ export class EngineModels {
     model.dtor(engine.glrenderer())
     engine.matman().cleanup(model.getData())
     model.getData().propWorker?.dtor()
-    model.loader?.dtor()
+    model.loader?.dtor?.()
     engine.selector.removeModel(model)
     engine.visibilityManager.removeModel(model)
     engine.ground.forgetBatches()

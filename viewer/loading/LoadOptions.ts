@@ -1,5 +1,6 @@
 import type { FileLoadOptions, LoadErrorCallback } from '../foundation/FileLoader'
 import type { Matrix4 } from '../foundation/three'
+import type { BvhIteratorOptions } from '../scene/ModelIteratorBVH'
 import type { RenderModel } from '../scene/RenderModel'
 import type { BvhBuildOptions } from '../shared/bvh'
 import type { Q2DLoadOptions } from '../shared/drawing'
@@ -11,7 +12,7 @@ export interface LoadOptions extends FileLoadOptions, Q2DLoadOptions {
   globalOffset?: Vector3Record
   /** Put before the transform of every fragment. */
   placementTransform?: Matrix4
-  bvhOptions?: BvhBuildOptions
+  bvhOptions?: BvhBuildOptions & BvhIteratorOptions
 }
 
 /** One load, from its address to the last callback. */

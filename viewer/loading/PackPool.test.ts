@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ScriptedWorker, useScriptedWorkers } from '../../test/fixtures/scriptedWorkers'
 import type { FetchSettings, LoadGeometryRequest, MeshMessage, WorkerReply } from '../shared/protocol'
-import { NUM_WORKER_THREADS, PackPool, type PackPoolOwner } from './PackPool'
+import { PackPool, type PackPoolOwner } from './PackPool'
+import { startWorker } from './workerFactory'
 
 beforeEach(useScriptedWorkers)
+
+const WORKERS = 6
 
 const MESH = {} as MeshMessage['mesh']
 const ERROR = { code: 2, msg: 'bad', args: {} } as const
@@ -32,16 +35,17 @@ function poolOf(count: number, owner: Partial<PackPoolOwner> = {}) {
   const onAllRequested = vi.fn()
   const takeMesh = vi.fn()
   const geompacks = Array.from({ length: count }, (_, id) => ({ id: `${id}.pf`, uri: `${id}` }))
-  const pool = new PackPool(geompacks, {
+  const pool = new PackPool(Array.from({ length: WORKERS }, startWorker), {
     settingsFor: (url) => ({ url }) as FetchSettings,
     missingPacks: () => [],
     takeMesh,
     onProgress: (percent) => percents.push(percent),
     onAllRequested,
+    onAllDownloaded: () => {},
     onEnd,
     ...owner,
   })
-  pool.start()
+  pool.start(geompacks)
   return { pool, percents, onEnd, onAllRequested, takeMesh }
 }
 
@@ -73,7 +77,6 @@ test('every pack ends once, in whatever way and order, and the load ends with th
     expect(onEnd.mock.calls).toEqual([[isDamaged ? { code: 2, msg: 'bad' } : undefined]])
     expect(percents).toEqual(Array.from({ length: count }, (_, i) => (100 * (i + 1)) / count))
     expect(onAllRequested).toHaveBeenCalledTimes(count > 0 ? 1 : 0)
-    expect(ScriptedWorker.all.length).toBeLessThanOrEqual(Math.min(count, NUM_WORKER_THREADS))
     expect(takeMesh.mock.calls.length).toBe(
       chosen.reduce((sum, kind) => sum + (kind === 'loaded' ? 2 : kind === 'one mesh unreadable' ? 1 : 0), 0),
     )
@@ -90,13 +93,29 @@ test('what the picture lacks is sent next, to the worker with the least to do', 
   expect(requestsOf(third).map(({ packId }) => packId)).toEqual([2, 8])
 })
 
+test('a server that says nothing to any worker is not asked for the rest', () => {
+  const { onEnd, percents } = poolOf(99)
+  const error = { code: 3, msg: 'Network failure', args: { isSilent: true } } as const
+  const answer = (worker: ScriptedWorker, place: number, replies: object[]) => {
+    const { packId } = requestsOf(worker).at(-1)!
+    for (const reply of replies) worker.reply({ ...reply, packId, workerId: place } as WorkerReply)
+  }
+  const [first, ...others] = ScriptedWorker.all
+  answer(first, 0, [{ error, ended: true }])
+  answer(first, 0, [{ url: '', progress: 0.5, ended: true }])
+  for (const [i, worker] of others.entries()) answer(worker, i + 1, [{ error, ended: true }])
+  expect(onEnd).not.toHaveBeenCalled()
+  answer(first, 0, [{ error, ended: true }])
+  expect(onEnd.mock.calls).toEqual([[{ code: 3, msg: 'Network failure' }]])
+  expect([percents.at(-1), ScriptedWorker.alive]).toEqual([100, []])
+})
+
 test('packs of a worker that breaks down fail; with no worker left all do', () => {
   const { onEnd } = poolOf(9)
   ScriptedWorker.all[0].crash()
   expect(onEnd).not.toHaveBeenCalled()
   for (const worker of ScriptedWorker.alive) worker.crash()
   expect(onEnd.mock.calls).toEqual([[{ code: 3, msg: 'no script' }]])
-  expect(ScriptedWorker.all).toHaveLength(NUM_WORKER_THREADS)
 })
 
 test('a mesh that the model can not take damages its pack, the rest goes on', () => {

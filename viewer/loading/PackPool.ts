@@ -1,11 +1,7 @@
-import { isMobileDevice } from '../shared/device'
 import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
 import { packNumber } from '../shared/fragments'
-import type { FetchSettings, MeshMessage, WorkerReply } from '../shared/protocol'
-import { createWorkerWithIntercept, type ViewerWorker } from './workerFactory'
-
-/** Workers that read geometry at the same time. */
-export const NUM_WORKER_THREADS = isMobileDevice() ? 2 : 6
+import type { FetchSettings, MeshMessage, WorkerErrorMessage, WorkerReply } from '../shared/protocol'
+import type { ViewerWorker } from './workerFactory'
 
 export interface PackError {
   code: ErrorCode
@@ -24,6 +20,8 @@ export interface PackPoolOwner {
   onProgress(percent: number): void
   /** No pack waits any more: what is missing need not be told. */
   onAllRequested(): void
+  /** No pack is on its way any more: others may have the line. */
+  onAllDownloaded(): void
   /** Comes once, when all packs are over; with the last error when one was damaged. */
   onEnd(error: PackError | undefined): void
 }
@@ -35,8 +33,13 @@ interface Pack {
   id: number
   uri: string
   state: PackState
-  worker?: number
-  isDamaged?: boolean
+}
+
+/** A place in the pool, with the packs that its worker has in hand. */
+interface Place {
+  /** Null once it has broken down. */
+  worker: ViewerWorker | null
+  packs: Set<Pack>
 }
 
 /** A downloading pack keeps its worker busy for longer than one that is only read. */
@@ -44,134 +47,158 @@ const LOAD = { waiting: 0, downloading: 2, reading: 1, over: 0 }
 
 /** Spreads the geometry packs of a model over workers, and sees every pack to its end. */
 export class PackPool {
-  private readonly packs: Pack[]
-  /** By place; a place whose worker broke down stays empty as `null`. */
-  private readonly workers: (ViewerWorker | null | undefined)[]
+  private readonly places: Place[]
+  private count = 0
+  private readonly byId = new Map<number, Pack>()
+  /** In the order of the package. */
+  private readonly waiting = new Set<Pack>()
+  private notDownloaded = 0
+  private notOver = 0
+  /** Packs in a row on which the server has fallen silent. */
+  private silent = 0
   private lastError: PackError | undefined
   private isEnded = false
 
   constructor(
-    geompacks: { id: string; uri: string }[],
+    workers: ViewerWorker[],
     private readonly owner: PackPoolOwner,
   ) {
-    this.packs = geompacks.map(({ id, uri }) => ({ id: packNumber(id), uri, state: 'waiting' }))
-    this.workers = new Array(Math.min(NUM_WORKER_THREADS, this.packs.length)).fill(undefined)
+    this.places = workers.map((worker) => ({ worker, packs: new Set() }))
+    workers.forEach((worker, place) => {
+      worker.listen({
+        onReply: (reply) => this.receive(place, reply),
+        onCrash: (message) => this.loseWorker(place, message),
+      })
+    })
   }
 
-  start(): void {
-    for (let i = 0; i < this.workers.length; i++) this.sendNext()
-    this.endWhenOver()
+  start(geompacks: { id: string; uri: string }[]): void {
+    this.count = this.notDownloaded = this.notOver = geompacks.length
+    for (const { id, uri } of geompacks) {
+      const pack: Pack = { id: packNumber(id), uri, state: 'waiting' }
+      this.waiting.add(pack)
+      if (!this.byId.has(pack.id)) this.byId.set(pack.id, pack)
+    }
+    if (this.count === 0) this.finish()
+    else if (this.living() === 0) this.giveUp()
+    for (let sent = 0; sent < this.places.length; sent++) this.sendNext()
   }
 
   /** Ends all workers; nothing is heard of them afterwards. May run twice. */
   end(): void {
     this.isEnded = true
-    for (const worker of this.workers) worker?.terminate()
+    for (const { worker } of this.places) worker?.terminate()
   }
 
   private receive(place: number, reply: WorkerReply): void {
     if (!reply || !('packId' in reply)) return
-    const pack = this.packs.find(
-      ({ id, worker, state }) => id === reply.packId && worker === place && state !== 'over',
-    )
+    const pack = [...this.places[place].packs].find(({ id }) => id === reply.packId)
     if (!pack) return
-    if ('error' in reply) this.damage(pack, reply.error)
-    else if ('mesh' in reply) this.takeMesh(pack, reply)
+    if ('url' in reply) this.silent = 0
+    if ('error' in reply) this.hearError(reply.error)
+    else if ('mesh' in reply && reply.mesh) this.takeMesh(reply)
     if (reply.ended) this.move(pack, 'over')
     else if ('url' in reply) this.move(pack, 'reading')
   }
 
-  private takeMesh(pack: Pack, message: MeshMessage): void {
-    if (!message.mesh) {
-      pack.isDamaged = true
-      return
-    }
+  /** A server that says nothing to any worker in turn is not asked for the rest. */
+  private hearError({ code, msg, args }: WorkerErrorMessage['error']): void {
+    this.lastError = { code, msg }
+    if (args.isSilent && ++this.silent >= this.living()) this.giveUp()
+  }
+
+  private takeMesh(message: MeshMessage): void {
     try {
       this.owner.takeMesh(message)
     } catch (thrown) {
-      this.damage(pack, { code: ErrorCodes.BAD_DATA, msg: String(thrown) })
+      this.lastError = { code: ErrorCodes.BAD_DATA, msg: String(thrown) }
     }
-  }
-
-  private damage(pack: Pack, { code, msg }: PackError): void {
-    pack.isDamaged = true
-    this.lastError = { code, msg }
   }
 
   /** The owner may end the pool in any of its callbacks. */
-  private move(pack: Pack, state: PackState): void {
-    const wasDownloading = pack.state === 'downloading'
+  private move(pack: Pack, state: 'reading' | 'over'): void {
     if (this.isEnded) return
+    const wasOnItsWay = pack.state === 'downloading'
     pack.state = state
-    if (wasDownloading) this.sendNext()
-    if (state !== 'over') return
-    const over = this.packs.filter((other) => other.state === 'over').length
+    if (wasOnItsWay) {
+      this.sendNext()
+      if (--this.notDownloaded === 0) this.owner.onAllDownloaded()
+    }
+    if (state !== 'over' || this.isEnded) return
+    for (const { packs } of this.places) packs.delete(pack)
+    this.notOver--
+    this.tellProgress()
+  }
+
+  private tellProgress(): void {
     try {
-      this.owner.onProgress((100 * over) / this.packs.length)
+      this.owner.onProgress((100 * (this.count - this.notOver)) / this.count)
     } finally {
-      this.endWhenOver()
+      if (this.notOver === 0) this.finish()
     }
   }
 
-  private endWhenOver(): void {
-    if (this.isEnded || this.packs.some(({ state }) => state !== 'over')) return
+  private finish(): void {
+    if (this.isEnded) return
     this.end()
-    const damaged = this.packs.some(({ isDamaged }) => isDamaged)
-    const error = this.lastError ?? { code: ErrorCodes.BAD_DATA, msg: 'Unable to load geometry' }
-    this.owner.onEnd(damaged ? error : undefined)
+    this.owner.onEnd(this.lastError)
   }
 
   private sendNext(): void {
     const pack = this.nextWaiting()
-    if (!pack || this.workers.every((worker) => worker === null)) return
+    if (!pack) return
     const place = this.leastBusy()
+    const { worker, packs } = this.places[place]
+    this.waiting.delete(pack)
+    packs.add(pack)
     pack.state = 'downloading'
-    pack.worker = place
-    this.workers[place] ??= this.startWorker(place)
-    this.workers[place]?.doOperation({
+    worker?.doOperation({
       operation: 'LOAD_GEOMETRY',
       ...this.owner.settingsFor(pack.uri),
       packId: pack.id,
       workerId: place,
     })
-    if (!this.packs.some(({ state }) => state === 'waiting')) this.owner.onAllRequested()
+    if (this.waiting.size === 0) this.owner.onAllRequested()
   }
 
   /** What the picture lacks goes first, then the order of the package. */
   private nextWaiting(): Pack | undefined {
-    const waiting = this.packs.filter(({ state }) => state === 'waiting')
-    if (waiting.length === 0) return undefined
+    if (this.waiting.size === 0) return undefined
     for (const id of this.owner.missingPacks()) {
-      const pack = waiting.find((other) => other.id === id)
-      if (pack) return pack
+      const pack = this.byId.get(id)
+      if (pack?.state === 'waiting') return pack
     }
-    return waiting[0]
+    return this.waiting.values().next().value
   }
 
   /** The first place of those with the smallest load. */
   private leastBusy(): number {
-    const loads = this.workers.map((worker) => (worker === null ? Infinity : 0))
-    for (const { state, worker } of this.packs) if (worker !== undefined) loads[worker] += LOAD[state]
+    const loads = this.places.map(({ worker, packs }) =>
+      worker ? [...packs].reduce((load, { state }) => load + LOAD[state], 0) : Infinity,
+    )
     return loads.indexOf(Math.min(...loads))
   }
 
-  private startWorker(place: number): ViewerWorker {
-    return createWorkerWithIntercept(
-      (reply) => this.receive(place, reply),
-      (message) => this.loseWorker(place, message),
-    )
+  private living(): number {
+    return this.places.filter(({ worker }) => worker).length
   }
 
   /** Its packs fail. When it was the last one, nobody is left to read those that still wait. */
   private loseWorker(place: number, message: string): void {
-    this.workers[place]?.terminate()
-    this.workers[place] = null
-    const error = { code: ErrorCodes.NETWORK_FAILURE, msg: message || 'A worker could not be started' }
-    const isLast = this.workers.every((worker) => worker === null)
-    const lost = this.packs.filter(({ state, worker }) =>
-      state === 'waiting' ? isLast : state !== 'over' && worker === place,
-    )
-    for (const pack of lost) this.damage(pack, error)
-    for (const pack of lost) this.move(pack, 'over')
+    const { worker, packs } = this.places[place]
+    worker?.terminate()
+    this.places[place].worker = null
+    this.lastError = { code: ErrorCodes.NETWORK_FAILURE, msg: message || 'A worker could not be started' }
+    if (this.living() === 0) this.giveUp()
+    else for (const pack of packs) this.move(pack, 'over')
+  }
+
+  /** Nothing more can come. */
+  private giveUp(): void {
+    if (this.notOver === 0 || this.isEnded) return
+    this.waiting.clear()
+    for (const { packs } of this.places) packs.clear()
+    this.notOver = 0
+    this.tellProgress()
   }
 }

@@ -6,7 +6,6 @@ import { RenderModel } from '../scene/RenderModel'
 import { addTransparencyFlagsToMaterials } from '../shared/addTransparencyFlagsToMaterials'
 import { BVHBuilder } from '../shared/BVHBuilder'
 import type { BvhTransfer } from '../shared/bvh'
-import { isMobileDevice } from '../shared/device'
 import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
 import { MODEL_ROOT_LOADED_EVENT } from '../shared/eventNames'
 import { fragmentsOf } from '../shared/fragments'
@@ -20,9 +19,13 @@ import { isDueForRepaint, takeMesh } from './meshIntake'
 import { handOverAssets } from './nativeHost'
 import { type PackError, PackPool } from './PackPool'
 import { PropDbLoader } from './PropDbLoader'
+import { buildOptionsOf, packageRequest, workersFor } from './packageWorkers'
 import { pathToURL } from './pathToURL'
+import { beginWithOffset } from './sharedOffset'
 import { toPackageData } from './toPackageData'
-import { createWorkerWithIntercept, initWorkerScript, type ViewerWorker } from './workerFactory'
+import type { ViewerWorker } from './workerFactory'
+
+const HOLES: PackError = { code: ErrorCodes.BAD_DATA, msg: 'Unable to load geometry' }
 
 export interface PackageOrder extends LoadOrder {
   interceptManifest?: (manifest: Manifest) => void
@@ -35,13 +38,18 @@ export interface PackageOrder extends LoadOrder {
 export class PackageLoad {
   readonly timer = new LoadTimer()
   isRunning = true
+  private settle!: () => void
+  /** Ends when the viewer has the model, or when there will be none. */
+  readonly settled = new Promise<void>((resolve) => {
+    this.settle = resolve
+  })
   private isReleased = false
   private worker: ViewerWorker | undefined
   private propertyLoader: PropDbLoader | undefined
   private pool: PackPool | undefined
   private model: RenderModel | undefined
   private hasBvh = false
-  private hasEarlyTextures = false
+  private hasTextures = false
 
   constructor(
     private readonly host: LoaderHost,
@@ -49,19 +57,23 @@ export class PackageLoad {
   ) {}
 
   start(): void {
-    initWorkerScript(() => {
-      this.timer.start()
-      try {
-        this.worker = createWorkerWithIntercept(
-          (reply) => this.receive(reply),
-          (message) =>
-            this.failPackage(ErrorCodes.NETWORK_FAILURE, message || 'A worker could not be started'),
-        )
-        this.worker.doOperation(this.request())
-      } catch (thrown) {
-        queueMicrotask(() => this.failPackage(ErrorCodes.NETWORK_FAILURE, String(thrown)))
-      }
-    })
+    beginWithOffset(this.host, this.order.options, this, () => this.begin())
+  }
+
+  private begin(): void {
+    this.timer.start()
+    try {
+      const { reader, packs } = workersFor(this.request())
+      this.worker = reader
+      this.pool = this.makePool(packs)
+      reader.listen({
+        onReply: (reply) => this.receive(reply),
+        onCrash: (message) =>
+          this.failPackage(ErrorCodes.NETWORK_FAILURE, message || 'A worker could not be started'),
+      })
+    } catch (thrown) {
+      queueMicrotask(() => this.failPackage(ErrorCodes.BAD_DATA, String(thrown)))
+    }
   }
 
   release(): void {
@@ -70,19 +82,12 @@ export class PackageLoad {
     this.worker?.terminate()
     this.pool?.end()
     this.propertyLoader?.dtor()
+    this.settle()
   }
 
   private request(): LoadPackageRequest {
     const { path, options, interceptManifest } = this.order
-    return {
-      operation: 'LOAD_VKT',
-      ...fetchSettings(pathToURL(path)),
-      objectIds: options.ids,
-      globalOffset: options.globalOffset,
-      placementTransform: options.placementTransform && { elements: options.placementTransform.elements },
-      bvhOptions: this.bvhOptions(),
-      interceptManifest: interceptManifest !== undefined,
-    }
+    return { ...packageRequest(path, options), interceptManifest: interceptManifest !== undefined }
   }
 
   // --- The package ------------------------------------------------------------------------------------------
@@ -124,8 +129,9 @@ export class PackageLoad {
       if (this.isReleased) return
       host.api.fireEvent({ type: MODEL_ROOT_LOADED_EVENT, vkt: model.getData(), model })
     } finally {
+      this.settle()
       // A fault in the page's own code must not leave the building without its geometry.
-      if (!this.isReleased) this.loadPacks(model)
+      if (!this.isReleased) this.pool?.start(model.getData().geompacks)
     }
   }
 
@@ -139,11 +145,10 @@ export class PackageLoad {
     model.loader = order.loader
     this.propertyLoader = new PropDbLoader(order.options.sharedPropertyDbPath, model, host.api)
     data.propWorker = this.propertyLoader
-    this.propertyLoader.load()
 
     const materials = host.matman().convertMaterials(data)
-    this.hasEarlyTextures = Boolean(data.nuvexMaterials && runtime.NUVEX_ROOT && runtime.OMBREL_ROOT)
-    if (this.hasEarlyTextures) host.matman().loadTextures(data)
+    this.hasTextures = Boolean(data.nuvexMaterials && runtime.NUVEX_ROOT && runtime.OMBREL_ROOT)
+    if (this.hasTextures) host.matman().loadTextures(data)
     stderr(`scene bounds: ${JSON.stringify(data.bbox)}`)
     runtime.logger?.log({
       category: 'metadata_load_stats',
@@ -181,7 +186,7 @@ export class PackageLoad {
   private installBvh({ nodes, primitives }: BvhTransfer): void {
     if (!this.model || this.hasBvh) return
     this.hasBvh = true
-    this.model.setBVH(new NodeArray(nodes), primitives)
+    this.model.setBVH(new NodeArray(nodes), primitives, this.order.options.bvhOptions)
     this.host.drawMissing()
   }
 
@@ -192,30 +197,36 @@ export class PackageLoad {
     if (fragments.length === 0) return
     const started = performance.now()
     if (materials) addTransparencyFlagsToMaterials(materials.materials)
-    this.installBvh(new BVHBuilder(fragments, materials?.materials).build(this.bvhOptions()))
+    this.installBvh(new BVHBuilder(fragments, materials?.materials).build(buildOptionsOf(this.order.options)))
     stderr(`BVH build time: ${performance.now() - started}`)
-  }
-
-  private bvhOptions() {
-    return this.order.options.bvhOptions ?? { isWeakDevice: isMobileDevice() }
   }
 
   // --- Geometry ---------------------------------------------------------------------------------------------
 
-  private loadPacks(model: RenderModel): void {
-    const data = model.getData()
-    const modelUrl = pathToURL(this.order.path)
-    this.pool = new PackPool(data.geompacks, {
-      settingsFor: (uri) => fetchSettings(pathToURL(data.basePath + uri), modelUrl),
-      missingPacks: () => model.geomPacksMissingLastFrame(),
-      takeMesh: (message) => this.takeMesh(model, message),
+  /** Its workers have nothing to do before there is a model. */
+  private makePool(workers: ViewerWorker[]): PackPool {
+    const { path, basePath } = this.order
+    const modelUrl = pathToURL(path)
+    const model = () => this.model as RenderModel
+    return new PackPool(workers, {
+      settingsFor: (uri) => fetchSettings(pathToURL(basePath + uri), modelUrl),
+      missingPacks: () => model().geomPacksMissingLastFrame(),
+      takeMesh: (message) => this.takeMesh(model(), message),
       onProgress: (percent) => this.host.signalProgress(percent),
       onAllRequested: () => {
-        data.fragments.packIds = null
+        model().getData().fragments.packIds = null
       },
-      onEnd: (error) => this.complete(model, data, error),
+      // The building comes first: its textures and properties would take their share of the line.
+      onAllDownloaded: () => this.loadTheRest(model().getData()),
+      onEnd: (error) => this.complete(model(), error),
     })
-    this.pool.start()
+  }
+
+  /** May run twice. */
+  private loadTheRest(data: PackageData): void {
+    if (!this.hasTextures) this.host.matman().loadTextures(data)
+    this.hasTextures = true
+    this.propertyLoader?.load()
   }
 
   private takeMesh(model: RenderModel, { packId, meshIndex, mesh }: MeshMessage): void {
@@ -230,9 +241,11 @@ export class PackageLoad {
     if (isDueForRepaint(model)) this.host.drawMissing()
   }
 
-  private complete(model: RenderModel, data: PackageData, error: PackError | undefined): void {
+  private complete(model: RenderModel, packError: PackError | undefined): void {
     const { host, order } = this
-    if (!this.hasEarlyTextures) host.matman().loadTextures(data)
+    const data = model.getData()
+    this.loadTheRest(data)
+    const error = packError ?? (hasHoles(model) ? HOLES : undefined)
     data.loadDone = true
     model.visibleBoundsDirty = true
     data.fragments.mesh2frag = null
@@ -261,4 +274,13 @@ export class PackageLoad {
     console.warn(`Some geometry is missing: ${error.msg}`)
     order.onError?.(error.code, error.msg)
   }
+}
+
+/** Whether a part of the package is still without its mesh. */
+function hasHoles(model: RenderModel): boolean {
+  const frags = model.getFragmentList()
+  for (let fragId = 0; fragId < frags.fragments.length; fragId++) {
+    if (!(frags.getGeometryId(fragId) > 0)) return true
+  }
+  return false
 }

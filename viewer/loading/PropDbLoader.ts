@@ -41,7 +41,7 @@ const sharedWorkers = new Map<string, ViewerWorker>()
 export class PropDbLoader implements PropertyClient {
   /** What a failed load left behind. */
   propertyDbError: unknown
-  private state: 'loading' | 'loaded' | 'failed' = 'loading'
+  private state: 'idle' | 'loading' | 'loaded' | 'failed' = 'idle'
   private waiting: (() => void)[] = []
   private worker: ViewerWorker | undefined
   private isShared = false
@@ -52,7 +52,10 @@ export class PropDbLoader implements PropertyClient {
     private readonly eventTarget: EventDispatcher,
   ) {}
 
+  /** May run twice. */
   load(): void {
+    if (this.state !== 'idle') return
+    this.state = 'loading'
     const { basePath, propertydb, fragments } = this.model.getData()
     const modelUrl = pathToURL(basePath)
     const usesSharedPath = this.sharedDbPath !== undefined && propertydb.values.length === 0
@@ -135,7 +138,9 @@ export class PropDbLoader implements PropertyClient {
   }
 
   private whenLoaded(run: () => void): void {
-    if (this.state === 'loading') this.waiting.push(run)
+    // Whoever asks need not wait for the building. A drawing knows its objects only when it is there.
+    if (!this.model.is2d()) this.load()
+    if (this.state === 'idle' || this.state === 'loading') this.waiting.push(run)
     else run()
   }
 

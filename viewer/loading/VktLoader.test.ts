@@ -1,8 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { writeInstances } from '../../test/fixtures/camerasAndLights'
+import { writeFragmentList } from '../../test/fixtures/fragments'
 import { MemoryWorkers } from '../../test/fixtures/memoryWorkers'
+import { PackFileWriter } from '../../test/fixtures/packFile'
 import { recordingHost } from '../../test/fixtures/recordingHost'
 import { box, tinyPackage } from '../../test/fixtures/tinyPackage'
 import type { RenderModel } from '../scene/RenderModel'
+import type { Vector3Record } from '../shared/vectors'
 import { VktLoader } from './VktLoader'
 
 const FOLDER = 'https://site.example/models/'
@@ -22,7 +26,7 @@ function files(): Map<string, Uint8Array> {
         ...[0, 1, 2].map((mesh) => ({ name: 'Wall', parent: 1, parts: [part(mesh)] })),
       ],
     },
-    { meshesPerPack: 1, compressedProperties: false },
+    { meshesPerPack: 1, compressedProperties: false, assets: 'beside' },
   )
   const all = new Map([[`${FOLDER}tiny.vkt`, vkt]])
   for (const [path, bytes] of beside) all.set(FOLDER + path, bytes)
@@ -35,8 +39,14 @@ beforeEach(() => {
   vi.stubGlobal('window', globalThis)
 })
 
-/** `room` is how many workers the browser makes. */
-function startLoad(missing?: RegExp, room = Infinity) {
+interface Conditions {
+  missing?: RegExp
+  /** How many workers the browser makes. */
+  room?: number
+  damage?: (files: Map<string, Uint8Array>, loader: VktLoader) => void
+}
+
+function startLoad({ missing, room = Infinity, damage }: Conditions = {}) {
   const available = files()
   for (const path of available.keys()) if (missing?.test(path)) available.delete(path)
   const workers = new MemoryWorkers(available)
@@ -49,6 +59,7 @@ function startLoad(missing?: RegExp, room = Infinity) {
   })
   const host = recordingHost()
   const loader = new VktLoader(host)
+  damage?.(available, loader)
   const started = loader.loadFile(
     '/models/tiny.vkt',
     {},
@@ -66,7 +77,7 @@ test('a load tells its steps in order and leaves only the property worker', asyn
   expect(log).toHaveBeenCalledOnce()
   await workers.deliverAll()
   const steps = host.heard.filter((step) => step !== 'propertyDbLoaded')
-  expect(steps).toEqual(['5 %', 'success', 'vktLoaded', '33 %', '67 %', '100 %', 'textures', 'complete'])
+  expect(steps).toEqual(['5 %', 'success', 'vktLoaded', '33 %', '67 %', 'textures', '100 %', 'complete'])
   expect(host.heard).toContain('propertyDbLoaded')
   expect(workers.alive).toBe(1)
   const [model] = host.loaded
@@ -82,7 +93,7 @@ test('a load tells its steps in order and leaves only the property worker', asyn
 
 test('with a pack missing the model stays, with a hole and one error', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const { workers, host } = startLoad(/\/1[^/]*\.pf$|pack.*1/)
+  const { workers, host } = startLoad({ missing: /\/1\.pf$/ })
   await workers.deliverAll()
   const steps = host.heard.filter((step) => step !== 'propertyDbLoaded')
   expect(steps.slice(-2)).toEqual(['complete', 'error 5'])
@@ -90,18 +101,67 @@ test('with a pack missing the model stays, with a hole and one error', async () 
   expect(Array.from(host.loaded[0].getFragmentList().geomids).filter((id) => id > 0)).toHaveLength(2)
 })
 
+/** Each is sound as far as it can be read, and yet the building has holes or is gone. */
+test.each<[string, string[], Conditions['damage']]>([
+  [
+    'a geometry pack cut so that it reads as an empty one',
+    ['complete', 'error 2'],
+    (files) => files.set(`${FOLDER}1.pf`, new PackFileWriter('PackFile').finish()),
+  ],
+  [
+    'a manifest that no longer tells which packs hold geometry',
+    ['complete', 'error 2'],
+    (_, loader) => {
+      loader.interceptManifest = (manifest) => manifest.typesets?.pop()
+    },
+  ],
+  [
+    'a fragment list without fragments',
+    ['error 2'],
+    (files) => files.set(`${FOLDER}FragmentList.pack`, writeFragmentList([])),
+  ],
+  [
+    'another pack in the place of the fragment list',
+    ['error 2'],
+    (files) => files.set(`${FOLDER}FragmentList.pack`, writeInstances([{ definition: 0 }])),
+  ],
+])('does not take for whole: %s', async (_, steps, damage) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { workers, host } = startLoad({ damage })
+  await workers.deliverAll()
+  expect(host.heard.filter((step) => /complete|error/.test(step))).toEqual(steps)
+})
+
+test('models that are loaded at once share the offset of the first one that comes', async () => {
+  const { workers, host, loader: gone } = startLoad()
+  const offsets: unknown[] = []
+  const load = (globalOffset?: Vector3Record) =>
+    new VktLoader(host).loadFile('/models/tiny.vkt', { globalOffset }, (model) => {
+      host.model ??= model
+      offsets.push(model.getData().globalOffset)
+    })
+  const offset = { x: 1, y: 2, z: 3 }
+  load(offset)
+  load()
+  gone.dtor()
+  load()
+  await Promise.resolve()
+  await workers.deliverAll()
+  expect(offsets).toEqual([offset, offset, offset])
+})
+
 test('a missing package fails once and leaves no worker', async () => {
-  const { workers, host } = startLoad(/tiny/)
+  const { workers, host } = startLoad({ missing: /tiny/ })
   await workers.deliverAll()
   expect([host.heard, workers.alive]).toEqual([['error 5'], 0])
 })
 
 test.each([
   [0, ['error 3']],
-  [1, ['5 %', 'success', 'vktLoaded', 'propertyDbUnavailable', '100 %', 'textures', 'complete', 'error 3']],
+  [1, ['5 %', 'success', 'vktLoaded', '100 %', 'textures', 'complete', 'error 3', 'propertyDbUnavailable']],
 ])('with room for %i workers a load still ends', async (room, steps) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const { workers, host } = startLoad(undefined, room)
+  const { workers, host } = startLoad({ room })
   await workers.deliverAll()
   expect(host.heard.filter((step) => !/^[1-9][0-9] %/.test(step))).toEqual(steps)
   expect(workers.alive).toBe(0)
@@ -167,7 +227,7 @@ test('property questions wait for the database, and fail with it', async () => {
       (error) => answers.push(error),
     )
   for (const missing of [undefined, /objects_/]) {
-    const { workers, host, loader } = startLoad(missing)
+    const { workers, host, loader } = startLoad({ missing })
     host.api.addEventListener('vktLoaded', ({ model }: { type: string; model?: RenderModel }) => ask(model!))
     await workers.deliverAll()
     ask(host.loaded[0])

@@ -9,9 +9,6 @@ export class VktLoader extends ModelLoader {
   declare interceptManifest?: (manifest: Manifest) => void
 
   protected override prepare(order: LoadOrder): PackageLoad {
-    const { options } = order
-    const shown = this.viewer.model
-    if (shown && !shown.is2d() && !options.globalOffset) options.globalOffset = shown.getData().globalOffset
     return new PackageLoad(this.viewer, { ...order, interceptManifest: this.interceptManifest?.bind(this) })
   }
 }

@@ -7,6 +7,8 @@ beforeEach(() => {
   vi.resetModules()
   useScriptedWorkers()
   vi.stubGlobal('ENABLE_INLINE_WORKER', false)
+  // An element of the page with this id, which is no setting.
+  vi.stubGlobal('JOV_WORKER_URL', {})
 })
 
 const request: WorkerRequest = { operation: 'GET_PROPERTIES', cbId: 1, dbId: 7 }

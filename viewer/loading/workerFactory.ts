@@ -7,9 +7,18 @@ import type { WorkerReply, WorkerRequest } from '../shared/protocol'
 /** Milliseconds that a script may take to run before the library's own copy takes over. */
 const LONGEST_START = 5000
 
+/** Hears of a worker, never before the call that made it or asked to listen has returned. */
+export interface WorkerOwner {
+  onReply(reply: WorkerReply): void
+  /** The worker can't start, or has broken down. */
+  onCrash(message: string): void
+}
+
 /** A background worker as its owner sees it. After `terminate` nothing is heard of it. */
 export interface ViewerWorker {
   readonly isEnded: boolean
+  /** What the worker says before that waits for its owner. */
+  listen(owner: WorkerOwner): void
   doOperation(request: WorkerRequest, moved?: Transferable[]): void
   /** May run twice. */
   terminate(): void
@@ -25,15 +34,19 @@ export function initWorkerScript(successCB?: () => void): void {
   successCB?.()
 }
 
-/**
- * A worker whose reports of fetched files go to the asset list and never to `onReply`. `onCrash` hears of a
- * worker that can't start or breaks down, never before this call has returned.
- */
+/** A worker whose reports of fetched files go to the asset list and never to `onReply`. */
 export function createWorkerWithIntercept(
-  onReply: (reply: WorkerReply) => void,
-  onCrash: (message: string) => void,
+  onReply: WorkerOwner['onReply'],
+  onCrash: WorkerOwner['onCrash'],
 ): ViewerWorker {
-  return new InterceptingWorker(onReply, onCrash)
+  const worker = startWorker()
+  worker.listen({ onReply, onCrash })
+  return worker
+}
+
+/** The same, for an owner who comes later. */
+export function startWorker(): ViewerWorker {
+  return new InterceptingWorker()
 }
 
 /**
@@ -46,13 +59,17 @@ class InterceptingWorker implements ViewerWorker {
   private isRunning = false
   private readonly waiting: WorkerRequest[] = []
   private timer: ReturnType<typeof setTimeout> | undefined
+  private owner: WorkerOwner | undefined
+  private readonly untold: ((owner: WorkerOwner) => void)[] = []
 
-  constructor(
-    private readonly onReply: (reply: WorkerReply) => void,
-    private readonly onCrash: (message: string) => void,
-  ) {
+  constructor() {
     if (buildFlags.ENABLE_INLINE_WORKER || isFileUseless) this.startFromMemory()
     else this.startFromFile()
+  }
+
+  listen(owner: WorkerOwner): void {
+    this.owner = owner
+    for (const say of this.untold.splice(0)) queueMicrotask(() => this.tell(say))
   }
 
   doOperation(request: WorkerRequest, moved: Transferable[] = []): void {
@@ -67,7 +84,7 @@ class InterceptingWorker implements ViewerWorker {
 
   private startFromFile(): void {
     try {
-      this.listen(new Worker(getResourceUrl(buildFlags.JOV_WORKER_URL)), () => this.replaceFile())
+      this.use(new Worker(getResourceUrl(buildFlags.JOV_WORKER_URL)), () => this.replaceFile())
       this.timer = setTimeout(() => this.replaceFile(), LONGEST_START)
     } catch {
       // A script on another server than the page.
@@ -84,27 +101,35 @@ class InterceptingWorker implements ViewerWorker {
   private startFromMemory(): void {
     try {
       scriptInMemory ??= URL.createObjectURL(new Blob([workerScript], { type: 'application/javascript' }))
-      this.listen(new Worker(scriptInMemory), this.onCrash)
+      this.use(new Worker(scriptInMemory))
       this.run()
     } catch (thrown) {
-      queueMicrotask(() => {
-        if (!this.isEnded) this.onCrash(String(thrown))
-      })
+      queueMicrotask(() => this.crash(String(thrown)))
     }
   }
 
-  private listen(worker: Worker, onFailedStart: (message: string) => void): void {
+  private use(worker: Worker, onFailedStart?: () => void): void {
     this.worker = worker
     worker.onmessage = ({ data }: MessageEvent<WorkerReply>) => {
       if (data && 'isRunning' in data) this.run()
       else if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
-      else this.onReply(data)
+      else this.tell((owner) => owner.onReply(data))
     }
     worker.onerror = (event) => {
       event.preventDefault()
-      const report = this.isRunning ? this.onCrash : onFailedStart
-      report(event.message ?? '')
+      if (this.isRunning || !onFailedStart) this.crash(event.message ?? '')
+      else onFailedStart()
     }
+  }
+
+  private crash(message: string): void {
+    this.tell((owner) => owner.onCrash(message))
+  }
+
+  private tell(say: (owner: WorkerOwner) => void): void {
+    if (this.isEnded) return
+    if (this.owner) say(this.owner)
+    else this.untold.push(say)
   }
 
   private run(): void {

@@ -33,7 +33,7 @@ export interface ModelSelection {
 export class RenderModel extends Model<PackageData> {
   readonly id = ++modelCount
   /** Released with the model. */
-  loader: { dtor(): void } | undefined
+  loader: { dtor?(): void } | undefined
   selector: ModelSelection | undefined
   visibleBoundsDirty = false
 
@@ -138,7 +138,7 @@ export class RenderModel extends Model<PackageData> {
   /** 0 to 1. */
   getRenderProgress(): number {
     const count = this.current.getSceneCount()
-    return count === 0 ? 1 : this.batchCount / count
+    return count === 0 ? 1 : Math.min(this.batchCount / count, 1)
   }
 
   geomPacksMissingLastFrame(): ReadonlySet<number> {

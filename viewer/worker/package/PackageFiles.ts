@@ -6,6 +6,17 @@ import type { FilePlace, FileRole } from './listAssets'
 import { PackFileReader } from './PackFileReader'
 import type { ZipArchive } from './ZipArchive'
 
+/** What the entries of each pack are called, behind the last dot. */
+const ENTRIES: Partial<Record<FileRole, string>> = {
+  fragments: 'Fragment',
+  geometryMetadata: 'GeometryMetadata',
+  cameraList: 'Instance',
+  cameraDefinitions: 'CameraDefinition',
+  lightList: 'Instance',
+  lightDefinitions: 'LightDefinition',
+}
+const KNOWN_ENTRIES = new Set([...Object.values(ENTRIES), 'OpenCTM', 'Lines'])
+
 /** The files that a package is read from, whether they lie in its archive or beside it. */
 export class PackageFiles {
   private constructor(
@@ -38,7 +49,14 @@ export class PackageFiles {
 
   pack(role: FileRole): PackFileReader | undefined {
     const bytes = this.take(role)
-    return bytes && new PackFileReader(bytes)
+    if (!bytes) return undefined
+    const pack = new PackFileReader(bytes)
+    // Another pack in its place can look like a small and sound one. A name that nobody knows may be an older one.
+    for (const { entryType } of pack.types) {
+      const name = entryType.slice(entryType.lastIndexOf('.') + 1)
+      if (name !== ENTRIES[role] && KNOWN_ENTRIES.has(name)) throw new Error(`A ${name} among the ${role}`)
+    }
+    return pack
   }
 
   /** Nothing when the file is empty, too. */

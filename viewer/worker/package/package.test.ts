@@ -184,6 +184,8 @@ test('older fragment lists place their parts alike, in a turned model too', asyn
     expect(fragments.fragId2dbId).toEqual(newest.fragments.fragId2dbId)
     expect(bbox.max.x).toBeCloseTo(newest.bbox.max.x, 4)
   }
+  // The camera goes where the building went.
+  expect(newest.cameras[0].target).toEqual({ x: 210, y: -80, z: 31 })
 })
 
 test('without geometry metadata only fragments that name their mesh can be read, and get no hierarchy', async () => {
@@ -236,7 +238,12 @@ test('damage or a missing file gives an error and no package', async () => {
     { error: damaged },
     null,
   ])
-  const metadata = { 'world bounding box': { minXYZ: [0, 0, 0], maxXYZ: [1, 'far', 1] } }
-  const [, error] = await load(writeModel({ ...model, metadata } as never))
-  expect(error).toMatchObject({ error: damaged })
+  for (const maxXYZ of [
+    [1, 'far', 1],
+    [1, 1e308, 1],
+  ]) {
+    const metadata = { 'world bounding box': { minXYZ: [0, 0, 0], maxXYZ } }
+    const [, error] = await load(writeModel({ ...model, metadata } as never))
+    expect(error).toMatchObject({ error: damaged })
+  }
 })

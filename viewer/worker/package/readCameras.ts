@@ -1,22 +1,29 @@
+import { JovMatrix4 } from '../../shared/JovMatrix4'
 import type { CameraDefinition } from '../../shared/modelPackage'
 import type { Vector3Record } from '../../shared/vectors'
 import type { PackFileReader } from './PackFileReader'
 import { readInstance } from './readInstance'
 
-/** The saved cameras of a model, at their places in it. None when one of the two files is missing. */
+/**
+ * The saved cameras of a model, at their places in it and moved with it. None when one of the two files is missing.
+ */
 export function readCameras(
   list: PackFileReader | undefined,
   definitions: PackFileReader | undefined,
   globalOffset: Vector3Record,
+  placement?: { elements: ArrayLike<number> },
 ): CameraDefinition[] {
   if (!list || !definitions) return []
+  const moved = placement ? new JovMatrix4(true).fromArray(placement.elements) : new JovMatrix4()
   return Array.from({ length: list.getEntryCounts() }, (_, entry) => {
     const instance = readInstance(list, entry, globalOffset)
     const camera = instance && readCameraDefinition(definitions, instance.definition)
     if (!camera) throw new Error(`Camera ${entry} can't be read`)
-    instance.transform.transformPoint(camera.position)
-    instance.transform.transformPoint(camera.target)
-    instance.transform.transformDirection(camera.up)
+    for (const matrix of [instance.transform, moved]) {
+      matrix.transformPoint(camera.position)
+      matrix.transformPoint(camera.target)
+      matrix.transformDirection(camera.up)
+    }
     return camera
   })
 }

@@ -34,9 +34,13 @@ export function readPackage(
   const worldBox = metadata && worldBoxOf(metadata)
   const globalOffset = wishes.globalOffset ?? (worldBox ? centerOf(worldBox) : { x: 0, y: 0, z: 0 })
 
-  const columns = readColumns(files, globalOffset, wishes)
+  const list = readColumns(files, globalOffset, wishes)
+  if (list.length === 0 && geompacks.length > 0) throw new Error('The geometry belongs to no fragment')
+  const columns = wishes.objectIds ? filterFragments(list, wishes.objectIds) : list
   const packsInUse = wishes.objectIds && new Set(columns.packIds)
   const isMoved = wishes.objectIds || wishes.placementTransform
+  const bbox = worldBox && !isMoved ? without(worldBox, globalOffset) : boxAround(columns.boxes)
+  if (columns.length > 0) requireSize(bbox)
   const materials = files.json<MaterialsDocument>('materials')
   if (materials?.materials) addTransparencyFlagsToMaterials(materials.materials)
   const animations = files.json<AnimationDocument>('animations')
@@ -49,10 +53,15 @@ export function readPackage(
     nuvexMaterials: files.json<MaterialsDocument>('nuvexMaterials'),
     fragments: { ...columns, mesh2frag: meshFragments(columns.packIds, columns.entityIndexes) },
     geompacks: packsInUse ? geompacks.filter(({ id }) => packsInUse.has(packNumber(id))) : geompacks,
-    cameras: readCameras(files.pack('cameraList'), files.pack('cameraDefinitions'), globalOffset),
+    cameras: readCameras(
+      files.pack('cameraList'),
+      files.pack('cameraDefinitions'),
+      globalOffset,
+      wishes.placementTransform,
+    ),
     lights: readLights(files.pack('lightList'), files.pack('lightDefinitions')),
     propertydb,
-    bbox: worldBox && !isMoved ? without(worldBox, globalOffset) : boxAround(columns.boxes),
+    bbox,
     globalOffset,
     doubleSided: metadata?.['double sided geometry']?.value || undefined,
     animations,
@@ -67,8 +76,7 @@ function readColumns(files: PackageFiles, globalOffset: Vector3Record, wishes: W
   const list = files.pack('fragments')
   if (!list) throw new Error('The package has no fragments')
   const metadata = meshes && readGeometryMetadata(meshes)
-  const columns = readFragments(list, metadata, globalOffset, wishes.placementTransform)
-  return wishes.objectIds ? filterFragments(columns, wishes.objectIds) : columns
+  return readFragments(list, metadata, globalOffset, wishes.placementTransform)
 }
 
 function worldBoxOf(metadata: ModelMetadata): Box3Record {
@@ -79,6 +87,14 @@ function worldBoxOf(metadata: ModelMetadata): Box3Record {
     throw new Error('The metadata has no bounding box')
   }
   return new JovBox3().setFromArray(corners, 0)
+}
+
+/** On their way to the screen lengths are squared in single precision. */
+function requireSize({ min, max }: Box3Record): void {
+  const corners = [min.x, min.y, min.z, max.x, max.y, max.z]
+  if (!corners.every((length) => Number.isFinite(Math.fround(length * length)))) {
+    throw new Error('The model is too large to be drawn')
+  }
 }
 
 function centerOf({ min, max }: Box3Record): Vector3Record {

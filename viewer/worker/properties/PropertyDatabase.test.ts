@@ -165,6 +165,9 @@ test('damaged files are refused', () => {
     { offsets: '[9]' },
     { attrs: '[["a"]' },
     { values: 'x' },
+    { values: '[1,\n"half' },
+    { ids: '["x [2]"' },
+    { avs: '[0,0' },
   ]) {
     const [[kind, text]] = Object.entries(damage)
     expect(() => new PropertyDatabase({ ...files, [kind]: bytes(text) })).toThrow()
@@ -234,6 +237,10 @@ test('the tree holds what can be seen, each object once', () => {
   expect([1, 2, 6].map((id) => tree.getNodeFlags(id))).toEqual([0, 6, 3])
   expect(warn).toHaveBeenCalledOnce()
   warn.mockRestore()
+
+  // As very old packages do, which don't tell whose fragments they are.
+  const nobodys = buildObjectTree(properties, properties.findRootNodes(), Int32Array.of(0, 0, 0, 0), boxes)
+  expect(nobodys).toEqual({ maxTreeDepth: 0, objectCount: 7 })
 })
 
 test('several roots get one above them, which lists those with something to see', () => {

@@ -204,6 +204,11 @@ export function parseValue(text: string): JsonValue {
   }
 }
 
+/** Half a file may look like a whole one, but for its last bracket. */
 function requireArray(bytes: Uint8Array): void {
-  if (bytes.indexOf(OPENING_BRACKET) < 0) throw new Error('This property file holds no list')
+  let last = bytes.length - 1
+  while (bytes[last] <= SPACE) last--
+  if (bytes.indexOf(OPENING_BRACKET) < 0 || bytes[last] !== CLOSING_BRACKET) {
+    throw new Error('This property file holds no list')
+  }
 }

@@ -9,7 +9,7 @@ const NODE_TYPE_GEOMETRY = 6
 /** The objects of each fragment: one in a model, perhaps several in a drawing. */
 export type FragmentObjects = ArrayLike<number | Int32Array>
 
-/** The tree over everything that can be seen; `roots` as the database found them. */
+/** The tree over everything that can be seen; none when that is nothing. `roots` as the database found them. */
 export function buildObjectTree(
   database: PropertyDatabase,
   roots: number[],
@@ -17,10 +17,10 @@ export function buildObjectTree(
   fragBoxes?: Float32Array,
 ): ObjectTreeResult {
   const objectCount = database.getObjectCount()
-  if (roots.length === 0) return { maxTreeDepth: 0, objectCount }
-
   const builder = new TreeBuilder(database, fragmentsByObject(fragToDbId, objectCount))
   const rootId = builder.build(roots)
+  // Very old packages have properties, but don't say which fragment belongs to which object.
+  if (rootId === undefined) return { maxTreeDepth: 0, objectCount }
   const instanceTreeStorage = builder.storage.flatten()
   return {
     rootId,
@@ -63,13 +63,14 @@ class TreeBuilder {
   }
 
   /** Answers the tree's root: the only one, or an added node 0 over all of them. */
-  build(roots: number[]): number {
+  build(roots: number[]): number | undefined {
     const stored: number[] = []
     for (const root of roots) this.add(root, 0, 0, stored)
+    if (stored.length === 0) return undefined
     if (this.mixedNodes > 0) {
       console.warn(`${this.mixedNodes} objects have shapes and children; the children stand beside them`)
     }
-    if (roots.length === 1 && stored.length <= 1) return roots[0]
+    if (roots.length === 1 && stored.length === 1) return roots[0]
     this.storage.setNode(0, 0, '', 0, stored, false)
     this.maxDepth++
     return 0

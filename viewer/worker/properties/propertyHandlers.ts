@@ -103,7 +103,10 @@ async function loadDatabase(
   return { database, roots: database.findRootNodes() }
 }
 
-/** All five files or nothing: two databases must not mix. What is not there is no failure worth a report. */
+/**
+ * All five files or nothing: two databases must not mix. What is not there is no failure worth a report, and a server
+ * that says nothing is not asked for other names.
+ */
 async function fetchFiles(
   url: string,
   nameOf: (kind: keyof PropertyFiles) => string,
@@ -114,6 +117,7 @@ async function fetchFiles(
   const files: Partial<PropertyFiles> = {}
   answers.forEach((answer, i) => {
     if (answer.status === 'fulfilled') files[kinds[i]] = answer.value
+    else if (answer.reason.args?.isSilent) throw answer.reason
     else if (!isMissing(answer.reason)) side.post(requestError(answer.reason))
   })
   return Object.keys(files).length === kinds.length ? (files as PropertyFiles) : undefined

@@ -1,0 +1,69 @@
+import { fetchSettings } from '../foundation/pageRequests'
+import type { BvhBuildOptions } from '../shared/bvh'
+import { isMobileDevice } from '../shared/device'
+import type { LoadPackageRequest } from '../shared/protocol'
+import type { LoadOptions } from './LoadOptions'
+import { pathToURL } from './pathToURL'
+import { startWorker, type ViewerWorker } from './workerFactory'
+
+/** Workers that read geometry at the same time. */
+export const NUM_WORKER_THREADS = isMobileDevice() ? 2 : 6
+
+/** One that reads the package, already at work, and those that will read its geometry. */
+export interface PackageWorkers {
+  reader: ViewerWorker
+  packs: ViewerWorker[]
+}
+
+/** Those of the package that was asked for ahead, and how it was asked for. */
+let ahead: (PackageWorkers & { request: string }) | undefined
+
+/**
+ * Begins to read a package that will be loaded with the next call, also before there is a viewer: a phone takes a while
+ * to start one. Nothing is lost when something else is loaded.
+ */
+export function readAhead(path: string): void {
+  const request = packageRequest(path, {})
+  endAhead()
+  ahead = { ...startWorkers(request), request: JSON.stringify(request) }
+}
+
+/** Whoever loads something else than what was asked for ahead begins anew. */
+export function workersFor(request: LoadPackageRequest): PackageWorkers {
+  const known = ahead
+  if (known?.request === JSON.stringify(request)) {
+    ahead = undefined
+    return known
+  }
+  endAhead()
+  return startWorkers(request)
+}
+
+export function buildOptionsOf({ bvhOptions }: LoadOptions): BvhBuildOptions {
+  return bvhOptions ?? { isWeakDevice: isMobileDevice() }
+}
+
+/** Throws when the page's options hold something that can't go to a worker. */
+export function packageRequest(path: string, options: LoadOptions): LoadPackageRequest {
+  const { ids, globalOffset, placementTransform } = options
+  return structuredClone({
+    operation: 'LOAD_VKT',
+    ...fetchSettings(pathToURL(path)),
+    objectIds: ids,
+    globalOffset,
+    placementTransform: placementTransform && { elements: placementTransform.elements },
+    bvhOptions: buildOptionsOf(options),
+    interceptManifest: false,
+  })
+}
+
+function startWorkers(request: LoadPackageRequest): PackageWorkers {
+  const reader = startWorker()
+  reader.doOperation(request)
+  return { reader, packs: Array.from({ length: NUM_WORKER_THREADS }, startWorker) }
+}
+
+function endAhead(): void {
+  for (const worker of ahead ? [ahead.reader, ...ahead.packs] : []) worker.terminate()
+  ahead = undefined
+}
