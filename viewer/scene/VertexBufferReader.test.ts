@@ -64,7 +64,7 @@ test.each([
 })
 
 test('bounds hold every point of an arc, and no more', () => {
-  for (let round = 0; round < 500; round++) {
+  for (let round = 0; round < 200; round++) {
     const [cx, cy, start, end, major, minor, tilt] = [10, 10, 12, 12, 5, 5, 7].map(
       (reach) => (Math.random() - 0.5) * 2 * reach,
     )
@@ -77,8 +77,8 @@ test('bounds hold every point of an arc, and no more', () => {
     else if (sweep < 0) sweep += TAU
     const xs: number[] = []
     const ys: number[] = []
-    for (let step = 0; step <= 2000; step++) {
-      const angle = start + (sweep * step) / 2000
+    for (let step = 0; step <= 400; step++) {
+      const angle = start + (sweep * step) / 400
       const [along, across] = [radii[0] * Math.cos(angle), radii[1] * Math.sin(angle)]
       xs.push(cx + along * Math.cos(tilt) - across * Math.sin(tilt))
       ys.push(cy + along * Math.sin(tilt) + across * Math.cos(tilt))

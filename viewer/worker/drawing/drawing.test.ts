@@ -1,12 +1,20 @@
-import { expect, test } from 'vitest'
+import { gzip } from 'pako'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { askWorker, FETCHING } from '../../../test/fixtures/askWorker'
 import { type DrawingChoices, type DrawingDescription, writeDrawing } from '../../../test/fixtures/drawing'
 import type { DrawingOp } from '../../../test/fixtures/drawingOps'
-import type { DrawingMesh, Q2D, Q2DCumulativeProps } from '../../shared/drawing'
+import type { DrawingMesh, LayerTreeNode, Q2D, Q2DCumulativeProps } from '../../shared/drawing'
 import type { WorkerReply, WorkerRequest } from '../../shared/protocol'
+import { VBB_GT_TRIANGLE_INDEXED } from '../../shared/vertexLayout2D'
 
 const FOLDER = 'https://site.test/plan/'
 const ADDRESS = `${FOLDER}drawing.q2d`
+
+// Compressed drawings complain about their server.
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
 
 type Files = ReadonlyMap<string, Uint8Array>
 
@@ -117,4 +125,208 @@ test('a drawing is the same, however its download is cut', async () => {
     const streamed = await load(files, () => [bytes.subarray(0, at), bytes.subarray(at)])
     expect(whole, `cut at ${at}`).toMatchObject(streamed)
   }
+})
+
+/** Kind, colour, object, layer, viewport and the six numbers of every shape; a vertex of a mesh counts as one. */
+function shapesOf(meshes: DrawingMesh[]): (number | string)[][] {
+  const shapes: (number | string)[][] = []
+  for (const { vb } of meshes) {
+    const words = new Int32Array(vb.buffer)
+    for (let at = 0; at < vb.length; ) {
+      const kind = (words[at + 8] >> 8) & 0xff
+      const color = (words[at + 6] >>> 0).toString(16)
+      const numbers = Array.from(vb.subarray(at, at + 6), (value) => Math.round(value * 100) / 100)
+      shapes.push([kind, color, words[at + 7], words[at + 9] & 0xffff, words[at + 9] >>> 16, ...numbers])
+      at += kind === VBB_GT_TRIANGLE_INDEXED ? 12 : 48
+    }
+  }
+  return shapes
+}
+
+const BLACK = 'ff000000'
+const triangle = { places: [0, 0, 30, 0, 30, 40], indices: [0, 1, 2] }
+const corners = (dbId: number) => [
+  [0, BLACK, dbId, 0, 0, 0, 0, 0, 0, 0, 0],
+  [0, BLACK, dbId, 0, 0, 30, 0, 0, 0, 0, 0],
+  [0, BLACK, dbId, 0, 0, 30, 40, 0, 0, 0, 0],
+]
+/** The border of the triangle above. */
+const border = (dbId: number, halfWidth: number) => [
+  [1, BLACK, dbId, 0, 0, 0, 0, 0, 30, halfWidth, 0],
+  [1, BLACK, dbId, 0, 0, 0, 0, 0.93, 50, halfWidth, 0],
+  [1, BLACK, dbId, 0, 0, 30, 0, 1.57, 40, halfWidth, 0],
+]
+
+test.each<[string, DrawingOp[], (number | string)[][]]>([
+  [
+    'a polyline with its attributes',
+    [
+      { color: 0x11223344 },
+      { lineWeight: 3 },
+      { layer: 7 },
+      { objectId: 5 },
+      { polyline: [1, 2, 1, 5, 5, 5] },
+    ],
+    [
+      [1, '11223344', 5, 2, 0, 1, 2, 1.57, 3, 1.5, 0],
+      [1, '11223344', 5, 2, 0, 1, 5, 0, 4, 1.5, 3],
+    ],
+  ],
+  [
+    'dots, whose later places still count',
+    [{ dot: [1, 1, 50, 60] }, { polyline: [50, 60, 51, 60] }],
+    [
+      [2, BLACK, 0, 0, 0, 1, 1, 0, 6.28, 0, 1],
+      [1, BLACK, 0, 0, 0, 50, 60, 0, 1, 0, 0],
+    ],
+  ],
+  [
+    'a disc in the colour of lines',
+    [{ fill: 0xffffffff }, { circle: [4, 4, 2] }],
+    [[1, BLACK, 0, 0, 0, 4, 4, 0, 0, 2, 0]],
+  ],
+  ['a filled polygon', [{ polytriangle: triangle }], [...corners(0), ...border(0, -0.5)]],
+  [
+    'two texts without an object, and what follows them',
+    [1, 2].flatMap(() => [
+      { text: { string: 'A', at: [0, 0], height: 1, glyphs: [{ polytriangle: triangle }] } },
+      { polyline: [0, 0, 1, 0] },
+    ]),
+    [-2, -3].flatMap((dbId) => [
+      ...corners(dbId),
+      ...border(dbId, -0.25),
+      [1, BLACK, 0, 0, 0, 0, 0, 0, 1, 0, 0],
+    ]),
+  ],
+  [
+    'a viewport, from its end on',
+    [{ viewport: { units: 'm', transform: [] } }, { polyline: [0, 0, 1, 0] }],
+    [[1, BLACK, 0, 0, 1, 0, 0, 0, 1, 0, 0]],
+  ],
+  [
+    'members that are too many, or come behind an inner object',
+    [
+      { open: 'polytriangle' },
+      { member: { places: [] } },
+      { member: { places: triangle.places } },
+      { member: { bytes: triangle.indices } },
+      { member: { ints: [0xff000000, 0xff000000, 0xff000000] } },
+      { member: { string: 'more' } },
+      { open: 'fontDefinition' },
+      { close: true },
+      { member: { places: [9, 9] } },
+      { close: true },
+    ],
+    [...corners(0), ...border(0, -0.5)],
+  ],
+])('%s', async (_, ops, shapes) => {
+  const layers = { 2: 'a', 7: 'b' }
+  const { meshes, damaged } = await load(filesOf({ ops, metadata: { layers } }))
+  expect(shapesOf(meshes)).toEqual(shapes)
+  expect(damaged).toBe(false)
+})
+
+test('every polygon and polyline fits into its meshes, whatever their size', async () => {
+  const places = Array.from({ length: 80_000 }, (_, i) => (i * 7919) % 1000)
+  const indices = Array.from({ length: 40_000 - 2 }, (_, i) => [0, i + 1, i + 2]).flat()
+  const ops = [{ polytriangle: { places, indices } }, { polyline: places }]
+  const { meshes } = await load(filesOf({ ops, metadata: {} }))
+  let drawn = 0
+  for (const { vb, indices, boundingBox } of meshes) {
+    expect(Math.max(...indices)).toBeLessThan(vb.length / 12)
+    expect(boundingBox.max.x).toBeLessThan(1000)
+    drawn += indices.length
+  }
+  // All triangles, the 40,000 lines of their border, and the polyline.
+  expect(drawn).toBe(indices.length + 6 * (40_000 + 39_999))
+})
+
+const line: DrawingOp = { polyline: [0, 0, 10, 10] }
+
+test.each<[string, DrawingOp[], { lines: number; damaged?: boolean }]>([
+  ['an op that nobody knows', [line, { raw: [5, 0] }, line], { lines: 1, damaged: true }],
+  ['an object that nobody knows', [line, { raw: [0, 35] }, line], { lines: 1, damaged: true }],
+  ['an end without an object', [line, { close: true }, line], { lines: 1, damaged: true }],
+  ['an object without an end', [line, { open: 'sheet' }, line], { lines: 2, damaged: true }],
+  [
+    'a count beyond all bounds',
+    [line, { raw: [33, 0, 255, 255, 255, 255, 15] }],
+    { lines: 1, damaged: true },
+  ],
+  ['a number without an end', [line, { raw: [6, 4, ...Array(9).fill(255), 0] }], { lines: 1, damaged: true }],
+  ['a huge angle', [line, { circularArc: [0, 0, 5, 1e30, 0] }], { lines: 4 }],
+  ['an angle that is no number', [line, { circularArc: [0, 0, 5, Number.NaN, 0] }], { lines: 1 }],
+  [
+    'a corner that is not there',
+    [line, { polytriangle: { places: [0, 0, 1, 1], indices: [0, 1, 9] } }],
+    { lines: 1 },
+  ],
+  [
+    'values that mean nothing here',
+    [line, { other: { meaning: 5, value: { doubles: [1] } } }, line],
+    { lines: 2 },
+  ],
+])('%s keeps the rest of the drawing', async (_, ops, { lines, damaged = false }) => {
+  for (const compressed of [false, true]) {
+    const drawing = await load(filesOf({ ops, metadata: {} }, { compressed }))
+    expect(drawing.error).toBeUndefined()
+    expect([shapesOf(drawing.meshes).length, drawing.damaged]).toEqual([lines, damaged])
+  }
+})
+
+test.each([
+  ['a text file', 'hello world', 'Invalid Q2D header : hel'],
+  ['a short file', 'Q2D01.0', 'Invalid Q2D header : Q2D'],
+  ['a later version', 'Q2D02.00', 'Only support q2d major version 1; actual version is : 02'],
+  ['another delimiter', 'Q2D01-00', 'Invalid version delimiter.'],
+  ['the header alone', 'Q2D01.xy', undefined],
+])('%s is no drawing, or an empty one', async (_, text, msg) => {
+  for (const pack of [(bytes: Uint8Array) => bytes, gzip]) {
+    const files = new Map(filesOf({ ops: [], metadata: {} }))
+    files.set(ADDRESS, pack(new TextEncoder().encode(text)))
+    const { error, damaged, meshes } = await load(files)
+    if (msg) expect(error).toMatchObject({ code: 2, msg })
+    else expect([error, damaged, meshes]).toEqual([undefined, false, []])
+  }
+})
+
+test('a drawing needs its metadata, but no manifest', async () => {
+  const files = new Map(filesOf(description, { manifest: false }))
+  expect(await load(files)).toMatchObject({ error: undefined, meshes: [{}] })
+  files.set(`${FOLDER}metadata.json.gz`, new Uint8Array(5))
+  expect(await load(files)).toMatchObject({ error: { code: 2, msg: '' } })
+  files.delete(`${FOLDER}metadata.json.gz`)
+  expect(await load(files)).toMatchObject({ error: { code: 5 } })
+})
+
+test('names and numbers from the file do no harm', async () => {
+  const names = { 3: '墙', 10: '墙|b', 2: { name: '墙|a' }, 0: '__proto__', 11: '__proto__|墙', 4: '墙' }
+  const layers = JSON.parse(`${JSON.stringify(names).slice(0, -1)},"__proto__":"x"}`)
+  const page_dimensions = { page_width: 20, page_height: 10, plot_width: 0, plot_height: 10 }
+  const ops = [{ objectId: 2 ** 31 - 1 }, line]
+  const { record } = await load(
+    filesOf({ ops, paperColor: 0xff112233, metadata: { layers, page_dimensions } }),
+  )
+  expect(record).toMatchObject({ maxObjectNumber: 2 ** 31 - 1, layerCount: 7, bgColor: 0x332211 })
+  expect(record.layersMap).toEqual(
+    new Map([
+      [0, 1],
+      [2, 2],
+      [3, 3],
+      [4, 4],
+      [10, 5],
+      [11, 6],
+    ]),
+  )
+  const outline = (node: LayerTreeNode): unknown => node.children?.map(outline) ?? node.index
+  const { children = [], childCount } = record.layersRoot
+  expect(childCount).toBe(6)
+  expect(children.map(({ name, isLayer }) => (isLayer ? name : `${name}/`))).toEqual([
+    '__proto__',
+    '墙',
+    '墙',
+    '__proto__/',
+    '墙/',
+  ])
+  expect(outline(record.layersRoot)).toEqual([0, 3, 4, [11], [2, 10]])
 })
