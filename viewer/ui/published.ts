@@ -1,9 +1,12 @@
 import { ModelStructurePanel } from './panels/ModelStructurePanel'
 import { ObjectContextMenu } from './panels/ObjectContextMenu'
 import { PropertyPanel } from './panels/PropertyPanel'
+import { RenderOptionsPanel } from './panels/RenderOptionsPanel'
+import { SettingsPanel } from './panels/SettingsPanel'
 import { ViewerModelStructurePanel } from './panels/ViewerModelStructurePanel'
 import { ViewerObjectContextMenu } from './panels/ViewerObjectContextMenu'
 import { ViewerPropertyPanel } from './panels/ViewerPropertyPanel'
+import { ViewerSettingsPanel, ViewerSettingTab } from './panels/ViewerSettingsPanel'
 import { stringToDOM } from './stringToDOM'
 import { Button } from './toolbar/Button'
 import { ComboButton } from './toolbar/ComboButton'
@@ -34,6 +37,7 @@ export const published = {
     ObjectContextMenu,
     PropertyPanel,
     RadioButtonGroup,
+    SettingsPanel,
     ToolBar,
     Tree,
     TreeDelegate,
@@ -43,6 +47,8 @@ export const published = {
     ViewerObjectContextMenu,
     ViewerPanelMixin,
     ViewerPropertyPanel,
+    ViewerSettingsPanel,
+    ViewerSettingTab,
   },
   'Kelvoran.Viewing.Private': {
     AlertBox,
@@ -52,6 +58,7 @@ export const published = {
     OptionDropDown,
     OptionSlider,
     ProgressBar,
+    RenderOptionsPanel,
     Tree,
     TreeDelegate,
   },
