@@ -54,6 +54,8 @@ export class FragmentList {
   materialids: Int32Array
   /** Rises with every change of a flag that decides in which pass a fragment is drawn. */
   flagsVersion = 0
+  /** See-through for a while: drawn after all others, by the batch that holds them for it. */
+  readonly faded = new Set<number>()
   private readonly materialmap = new Map<number, SceneMaterial>()
   private animation: AnimationTable | undefined
   private allVisible = true
@@ -129,6 +131,13 @@ export class FragmentList {
       if ((vizflags[i] & MESH_ISLINE) !== 0) this.setFlagFragment(i, MESH_LINE_HIDDEN, hide)
     }
     return this.flagsVersion !== flagsVersion
+  }
+
+  setFaded(fragId: number, value: boolean): void {
+    if (this.faded.has(fragId) === value) return
+    if (value) this.faded.add(fragId)
+    else this.faded.delete(fragId)
+    this.flagsVersion++
   }
 
   setVisibility(fragId: number, value: boolean): void {

@@ -102,11 +102,15 @@ export class RenderBatch {
     flagMask = 0,
     includeEmpty = false,
   ): void {
-    const { vizflags } = this.frags
+    const { vizflags, faded } = this.frags
+    // They come after all other parts of the normal pass.
+    const leavesFaded =
+      flagMask === MESH_RENDERFLAG && faded.size > 0 && this.known.drawMode === RENDER_NORMAL
     const order = this.getIndices()
     for (let i = this.start; i < this.lastItem; i++) {
       const fragId = order[i]
       const flags = vizflags[fragId]
+      if (leavesFaded && faded.has(fragId)) continue
       if (!includeEmpty && (flags & MESH_LOADED) === 0) continue
       if (flagMask === 0 || (flags & flagMask) !== 0) callback(fragId, i - this.start)
     }

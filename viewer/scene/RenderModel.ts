@@ -1,6 +1,7 @@
 import { Model } from '../foundation/Model'
 import { Box3, type Camera, type Matrix4, type Vector4 } from '../foundation/three'
 import type { NodeArray } from '../shared/NodeArray'
+import { FadingBatch } from './FadingBatch'
 import { FragmentList, type MeshInfo } from './FragmentList'
 import type { FrustumIntersector } from './FrustumIntersector'
 import { MESH_HIGHLIGHTED, MESH_VISIBLE, RENDER_NORMAL } from './flags'
@@ -52,6 +53,9 @@ export class RenderModel extends Model<PackageData> {
   /** Packs whose geometry the last picture lacked, in the order of need. */
   private readonly missingPacks = new Set<number>()
   private objectFragments: ObjectFragments | undefined
+  /** All that an animation can fade. It is the last batch of a picture. */
+  private fading: FadingBatch | undefined
+  private isFadingDue = false
 
   getGeometryList(): GeometryList {
     return this.geoms
@@ -111,6 +115,7 @@ export class RenderModel extends Model<PackageData> {
     this.renderPhase = drawMode
     this.frustum = frustum
     this.current.reset(frustum, drawMode)
+    this.isFadingDue = drawMode === RENDER_NORMAL && this.frags.faded.size > 0
   }
 
   /** The next batch with something to draw in this pass, sorted; null when there is none. */
@@ -124,11 +129,18 @@ export class RenderModel extends Model<PackageData> {
     for (;;) {
       const batch = this.current.nextBatch()
       this.batchCount++
-      if (!batch) return null
+      if (!batch) return this.takeFading()
       if (batch.sortObjects) batch.sortByDepth(this.frustum)
       else if (!batch.sortDone) batch.sortByMaterial()
       if (!batch.applyVisibility(this.renderPhase, this.frustum, onMissing)) return batch
     }
+  }
+
+  private takeFading(): RenderBatch | null {
+    if (!this.isFadingDue || !this.fading) return null
+    this.isFadingDue = false
+    this.fading.sortByDepth(this.frustum)
+    return this.fading
   }
 
   getGeomScenes(): (RenderBatch | undefined)[] {
@@ -143,6 +155,17 @@ export class RenderModel extends Model<PackageData> {
 
   geomPacksMissingLastFrame(): ReadonlySet<number> {
     return this.missingPacks
+  }
+
+  /** Fragments that `setFaded` may name from now on, with all that were given before. */
+  mayFade(fragIds: readonly number[]): void {
+    const all = Int32Array.from(new Set([...(this.fading?.getIndices() ?? []), ...fragIds]))
+    this.fading = new FadingBatch(this.frags, all, 0, all.length)
+  }
+
+  /** Lets what lies behind the fragments shine through, if their materials do. */
+  setFaded(fragIds: readonly number[], value: boolean): void {
+    for (const fragId of fragIds) this.frags.setFaded(fragId, value)
   }
 
   // --- Visibility -------------------------------------------------------------------------------------------

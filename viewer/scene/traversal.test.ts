@@ -67,6 +67,27 @@ test('every visible fragment in view is drawn once, glass last, however the came
   }
 })
 
+test('a faded part comes after all others, once, and in its place again when it is whole', () => {
+  const parts = [0, 2, 4, 6, 8].map((x) => ({ matrix: boxAt(x, 0, 0), isGlass: x === 6 }))
+  const model = makeWholeModel(parts)
+  const camera = cameraAt(new Vector3(4, 0, 30))
+  const before = drawn(model, camera)
+  model.mayFade([1])
+  model.mayFade([0, 1, 2])
+  for (let picture = 0; picture < 2; picture++) {
+    model.setFaded([1, 2], true)
+    const order = drawn(model, camera)
+    expect([sorted(order), sorted(order.slice(-2))]).toEqual([sorted(before), [1, 2]])
+    model.setFaded([2], false)
+    expect(drawn(model, camera).at(-1)).toBe(1)
+    model.setHighlighted(1, true)
+    expect(drawn(model, camera, RENDER_HIGHLIGHTED)).toEqual([1])
+    model.setHighlighted(1, false)
+  }
+  model.setFaded([1], false)
+  expect(drawn(model, camera)).toEqual(before)
+})
+
 test('a box called outside holds no visible point', () => {
   const frustum = new FrustumIntersector()
   const reference = new Frustum()

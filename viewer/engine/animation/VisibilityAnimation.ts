@@ -12,7 +12,7 @@ export class VisibilityAnimation extends Animation {
 
   constructor(
     private readonly model: RenderModel,
-    fragIds: number[],
+    private readonly fragIds: number[],
     data: AnimationTrack,
     animator: TrackOwner,
   ) {
@@ -27,6 +27,7 @@ export class VisibilityAnimation extends Animation {
       frags.setMaterial(fragId, copy)
     }
     this.materials = Array.from(copies.values())
+    model.mayFade(fragIds)
   }
 
   /** Released with the model's other materials. Its textures may still be on their way. */
@@ -57,7 +58,11 @@ export class VisibilityAnimation extends Animation {
   }
 
   private fade(opacity: number, transparent: boolean): void {
-    for (const material of this.materials) Object.assign(material, { opacity, transparent })
+    const isFaded = opacity < 1
+    for (const material of this.materials) {
+      Object.assign(material, { opacity, transparent, depthWrite: !isFaded })
+    }
+    this.model.setFaded(this.fragIds, isFaded)
   }
 
   private setOff(off: boolean): void {
