@@ -19,6 +19,7 @@ import type {
 import type { LoaderHost } from './LoaderHost'
 import type { LoadOrder } from './LoadOptions'
 import { LoadTimer } from './LoadTimer'
+import { logLoad } from './logLoad'
 import { isDueForRepaint } from './meshIntake'
 import { handOverAssets } from './nativeHost'
 import { PropDbLoader } from './PropDbLoader'
@@ -268,19 +269,7 @@ export class DrawingLoad {
     model.visibleBoundsDirty = true
     this.timer.closePhase('Fragments load time: ')
     this.propertyLoader?.load()
-    const geometries = model.getGeometryList()
-    runtime.logger?.log(
-      {
-        category: 'model_load_stats',
-        is_q2d: true,
-        has_ombrel: host.matman().hasOmbrel,
-        load_time: this.timer.total,
-        geometry_size: geometries.geomMemory,
-        meshes_count: geometries.geoms.length,
-        urn: order.urn,
-      },
-      true,
-    )
+    logLoad(model, host, order.urn, this.timer.total)
     handOverAssets()
     this.isRunning = false
     host.onLoadComplete(model)

@@ -15,6 +15,7 @@ import type { LoadPackageRequest, MeshMessage, WorkerReply } from '../shared/pro
 import type { LoaderHost } from './LoaderHost'
 import type { LoadOrder } from './LoadOptions'
 import { LoadTimer } from './LoadTimer'
+import { logLoad } from './logLoad'
 import { isDueForRepaint, takeMesh } from './meshIntake'
 import { handOverAssets } from './nativeHost'
 import { type PackError, PackPool } from './PackPool'
@@ -251,20 +252,7 @@ export class PackageLoad {
     data.fragments.mesh2frag = null
     data.fragments.entityIndexes = null
     this.timer.closePhase('Fragments load time: ')
-    const geometries = model.getGeometryList()
-    runtime.logger?.log(
-      {
-        category: 'model_load_stats',
-        is_q2d: false,
-        has_ombrel: host.matman().hasOmbrel,
-        load_time: this.timer.total,
-        geometry_size: geometries.geomMemory,
-        meshes_count: geometries.geoms.length,
-        fragments_count: model.getFragmentList().getCount(),
-        urn: order.urn,
-      },
-      true,
-    )
+    logLoad(model, host, order.urn, this.timer.total)
     handOverAssets()
     this.isRunning = false
     this.buildMissingBvh()

@@ -63,7 +63,7 @@ export class VertexBufferBuilder {
   }
 
   /** Whether so many more vertices are too many. Ask before each shape. */
-  isFull(addCount = 3): boolean {
+  isFull(addCount?: number): boolean {
     return this.vcount + (addCount || 3) > FULL
   }
 

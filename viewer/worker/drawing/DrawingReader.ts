@@ -28,23 +28,15 @@ interface OpenObject {
 
 const { st_clip, st_font_def, st_polytriangle, st_raster, st_sheet, st_text, st_viewport } = Q2dSemanticType
 
-/** Members of an object, in order:
- * sheet: colour of the paper;
- * viewport: units, transform;
- * clip: points of each contour, all points;
- * polytriangle: points, indices, colours;
- * raster: upper left corner, width, height, id of the image;
- * text: string, position, height, width scale, rotation, slant, widths of the characters;
- * font: name, full name, flags, spacing, classification.
- */
-const MEMBER_COUNTS = new Map<number, number>([
-  [st_sheet, 1],
-  [st_viewport, 2],
-  [st_clip, 2],
-  [st_polytriangle, 3],
-  [st_raster, 4],
-  [st_text, 7],
-  [st_font_def, 5],
+/** Members have no names in the file: their order says what they are. */
+const MEMBERS = new Map<number, readonly string[]>([
+  [st_sheet, ['paperColor']],
+  [st_viewport, ['units', 'transform']],
+  [st_clip, ['contourCounts', 'points']],
+  [st_polytriangle, ['points', 'indices', 'colors']],
+  [st_raster, ['position', 'width', 'height', 'imageId']],
+  [st_text, ['string', 'position', 'height', 'widthScale', 'rotation', 'oblique', 'charWidths']],
+  [st_font_def, ['name', 'fullName', 'flags', 'spacing', 'panose']],
 ])
 
 /** Border lines of filled polygons, in device pixels; the letters of texts get half of one. */
@@ -162,7 +154,7 @@ export class DrawingReader {
 
   private setAttribute(): void {
     const { brush, props } = this
-    const [value] = this.ops.values
+    const value = this.ops.values[0]
     switch (this.ops.semanticType) {
       case Q2dSemanticType.st_line_weight:
         brush.lineWeight = value * this.scale.x
@@ -219,7 +211,7 @@ export class DrawingReader {
   private openObject(): boolean {
     const { brush, props } = this
     const kind = this.ops.semanticType
-    if (!MEMBER_COUNTS.has(kind)) return false
+    if (!MEMBERS.has(kind)) return false
     this.open.push({ kind, members: [], textPlace: props.strings.length })
     this.takesMembers = true
     if (kind !== st_text) return true
@@ -232,7 +224,7 @@ export class DrawingReader {
   private takeMember(): void {
     const object = this.open.at(-1)
     if (!object || !this.takesMembers) return
-    if (object.members.length >= (MEMBER_COUNTS.get(object.kind) ?? 0)) return
+    if (object.members.length === MEMBERS.get(object.kind)?.length) return
     const value = this.ops.dataType === Q2dDataType.dt_string ? this.ops.text : this.ops.takeValues()
     object.members.push(value)
     if (object.kind === st_sheet) this.drawPaper(numberOf(value))
