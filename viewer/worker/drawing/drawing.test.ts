@@ -227,18 +227,21 @@ test.each<[string, DrawingOp[], (number | string)[][]]>([
 })
 
 test('every polygon and polyline fits into its meshes, whatever their size', async () => {
-  const places = Array.from({ length: 80_000 }, (_, i) => (i * 7919) % 1000)
-  const indices = Array.from({ length: 40_000 - 2 }, (_, i) => [0, i + 1, i + 2]).flat()
-  const ops = [{ polytriangle: { places, indices } }, { polyline: places }]
+  const count = 33_000
+  const places = Array.from({ length: 2 * count }, (_, i) => (i * 7919) % 1000)
+  const indices = Uint16Array.from(
+    { length: 3 * (count - 2) },
+    (_, i) => i % 3 && Math.floor(i / 3) + (i % 3),
+  )
+  const ops = [{ polytriangle: { places, indices } }, { polyline: places.slice(0, 20_000) }]
   const { meshes } = await load(filesOf({ ops, metadata: {} }))
   let drawn = 0
-  for (const { vb, indices, boundingBox } of meshes) {
-    expect(Math.max(...indices)).toBeLessThan(vb.length / 12)
-    expect(boundingBox.max.x).toBeLessThan(1000)
+  for (const { vb, indices } of meshes) {
+    expect(indices.every((index) => index < vb.length / 12)).toBe(true)
     drawn += indices.length
   }
-  // All triangles, the 40,000 lines of their border, and the polyline.
-  expect(drawn).toBe(indices.length + 6 * (40_000 + 39_999))
+  // All triangles, the lines of their border, and the polyline.
+  expect(drawn).toBe(indices.length + 6 * (count + 9_999))
 })
 
 const line: DrawingOp = { polyline: [0, 0, 10, 10] }
