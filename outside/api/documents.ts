@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
-import { extname, join } from 'node:path'
+import { dirname, extname, join } from 'node:path'
 import { modelFile } from '../staticFiles'
 import type { ProjectDocument } from '../store'
 import {
@@ -38,12 +38,12 @@ export const getModelList: Handler = (question) => {
   }
 }
 
-/** Of the package and of the folder beside it, which holds what the package leaves out. */
+/** Of all its files: a package has a folder of its name beside it, a drawing shares one with them. */
 function megabytes(path: string): string {
   const file = modelFile(path)
   if (!file) return '0.0'
-  const beside = file.slice(0, -extname(file).length)
-  const parts = existsSync(beside) ? readdirSync(beside).map((name) => join(beside, name)) : []
-  const bytes = [file, ...parts].reduce((sum, part) => sum + statSync(part).size, 0)
+  const folder = extname(file) === '.q2d' ? dirname(file) : file.slice(0, -extname(file).length)
+  const parts = existsSync(folder) ? readdirSync(folder).map((name) => join(folder, name)) : []
+  const bytes = [...new Set([file, ...parts])].reduce((sum, part) => sum + statSync(part).size, 0)
   return (bytes / 1e6).toFixed(1)
 }

@@ -99,5 +99,6 @@ export const riverside: ProjectTables = {
   models: `
     21 | 孙志远 | models/house.vkt | 样板别墅
     12 | 孙志远 | models/office.vkt | 配套办公楼
-    4  | 陈立新 | models/tower.vkt | 3号楼整体模型`,
+    4  | 陈立新 | models/tower.vkt | 3号楼整体模型
+    2  | 孙志远 | models/officePlan/floor.q2d | 办公楼标准层平面图`,
 }

@@ -72,6 +72,7 @@ export const KINDS = {
   kitchenUnit: kind(KITCHEN, '橱柜 Kitchen unit', '木 Timber'),
   appliance: kind(KITCHEN, '电器 Appliance', '不锈钢 Stainless steel'),
   table: kind(FURNITURE, '桌 Table', '橡木 Oak'),
+  ovalTable: kind(FURNITURE, '椭圆桌 Oval table', '橡木 Oak'),
   desk: kind(FURNITURE, '办公桌 Desk', '橡木 Oak'),
   chair: kind(FURNITURE, '椅 Chair', '木 Timber'),
   officeChair: kind(FURNITURE, '办公椅 Office chair', '织物 Fabric'),

@@ -25,6 +25,16 @@ export function table(width: number, depth: number, height = 0.74, top: Material
   ]
 }
 
+export function ovalTable(width: number, depth: number, height = 0.74): Piece[] {
+  const board = new Solid()
+    .cylinder([0, 0, height - 0.04], 0.5, 0.04, 40)
+    .bend(([x, y, z]) => [x * width, y * depth, z])
+  return [
+    { material: 'oak', solid: board },
+    { material: 'darkMetal', solid: legs(width * 0.5, depth * 0.5, height - 0.04) },
+  ]
+}
+
 export function chair(seat: MaterialName = 'oak'): Piece[] {
   const frame = legs(0.38, 0.38, 0.44, 0.015)
   for (const x of [-0.19, 0.19]) {

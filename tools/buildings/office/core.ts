@@ -6,15 +6,15 @@ import { door, rectangle, wall } from '../elements/walls'
 import type { Flat } from '../Solid'
 import { CORE, EAST, NORTH } from './plan'
 
-const WALL = 0.25
-const STAIR_WIDTH = 2.7
+export const WALL = 0.25
+export const STAIR_WIDTH = 2.7
 const RISER = 0.17
 const GOING = 0.27
 const LIFTS = [18.9, 21.6, 24.3]
 const LIFT_DOOR = { width: 1.1, sill: 0, height: 2.1 }
 const DOOR = { width: 1, sill: 0, height: 2.1 }
 /** Between the lifts and the washrooms. */
-const MIDDLE = CORE.south + 2.7
+export const MIDDLE = CORE.south + 2.7
 
 /** Openings that the floors leave for the two stairs and the lifts. */
 export const SHAFTS: Flat[][] = [
@@ -48,7 +48,10 @@ export function addCore(storey: Storey, height: number, level: number): void {
   const fireDoor = door(DOOR.width, DOOR.height, WALL, 'greenPaint')
   storey.add('door', fireDoor, west + left.x, south)
   storey.add('door', mirrored(fireDoor), west + right.x + DOOR.width, south)
-  for (const { x } of washrooms) storey.add('door', door(1, 2.1, WALL, 'oak'), east - x, north, NORTH)
+  const [women, men] = washrooms
+  const woodenDoor = door(DOOR.width, DOOR.height, WALL, 'oak')
+  storey.add('door', woodenDoor, east - women.x, north, NORTH)
+  storey.add('door', mirrored(woodenDoor), east - men.x - DOOR.width, north, NORTH)
   for (const x of LIFTS) storey.add('liftDoor', liftDoor(), x, south)
   // The three cabins wait on different floors.
   if (level < LIFTS.length * 2 && level % 2 === 0) storey.add('lift', lift(), LIFTS[level / 2], south + 0.1)
@@ -66,7 +69,7 @@ function addStair(storey: Storey, x: number, height: number): void {
   storey.add('stair', flight(half), x, y)
   storey.add(
     'landing',
-    [block('concrete', [0, 0, -0.2], [STAIR_WIDTH - WALL, 1.24, 0])],
+    [block('concrete', [0, 0, -0.2], [STAIR_WIDTH - WALL, CORE.north - WALL - y - run, 0])],
     x,
     y + run,
     0,

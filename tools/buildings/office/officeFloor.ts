@@ -1,12 +1,13 @@
 import { block, type Storey } from '../Building'
 import { fin, glassPanel, spandrel } from '../elements/facade'
-import { cabinet, chair, monitor, officeChair, sofa, table } from '../elements/furniture'
+import { cabinet, chair, monitor, officeChair, ovalTable, sofa, table } from '../elements/furniture'
 import { pottedPlant } from '../elements/garden'
 import { cableTray, diffuser, duct, linearLamp, pipe, sprinkler } from '../elements/services'
 import { rectangle, wall, window } from '../elements/walls'
 import type { MaterialName } from '../materials'
 import { Solid } from '../Solid'
 import { addCore, SHAFTS } from './core'
+import { addMeetingRoom, meetingBay } from './meetingRoom'
 import {
   BAY,
   BAYS_ACROSS,
@@ -54,7 +55,9 @@ export function addFrame(storey: Storey, height: number): void {
   for (let i = 0; i <= BAYS_ALONG; i++) {
     for (let j = 0; j <= BAYS_ACROSS; j++) {
       const [x, y] = [i * BAY, j * BAY]
-      storey.add('column', column, x, y)
+      // The walls of the core carry what is above it.
+      const isInCore = x > CORE.west && x < CORE.east && y >= CORE.south && y <= CORE.north
+      if (!isInCore) storey.add('column', column, x, y)
       if (i < BAYS_ALONG) storey.add('beam', beam, x, y, 0, under)
       if (j < BAYS_ACROSS) storey.add('beam', beam, x, y, EAST, under)
     }
@@ -82,8 +85,8 @@ function addLongFacades(storey: Storey): void {
 /** Brick at both ends, two windows a bay. */
 function addEndWalls(storey: Storey): void {
   const openings = [1.3, 4.3].map((x) => ({ x, width: 1.6, sill: 0.9, height: 1.9 }))
-  const bay = wall({ length: BAY, height: FLOOR_HEIGHT, thickness: 0.3, openings, material: 'brick' })
-  const corner = [block('brick', [0, 0, 0], [EDGE, 0.3, FLOOR_HEIGHT])]
+  const bay = wall({ length: BAY, height: FLOOR_HEIGHT, thickness: EDGE, openings, material: 'brick' })
+  const corner = [block('brick', [0, 0, 0], [EDGE, EDGE, FLOOR_HEIGHT])]
   const filling = window(1.6, 1.9, { panes: 2 })
   for (const [x, from, angle] of [
     [LENGTH + EDGE, 0, EAST],
@@ -138,10 +141,7 @@ function furnish(storey: Storey, level: number): void {
   }
   for (const y of [2.6, DEPTH - 2.6]) {
     for (let i = 0; i < BAYS_ALONG; i++) {
-      // One bay a floor and side is a place to meet.
-      if ((i + level) % BAYS_ALONG === (y < BAY ? 1 : 4))
-        addMeetingPlace(storey, i * BAY + BAY / 2, y, fabric)
-      else {
+      if (i !== meetingBay(level, y < BAY)) {
         for (const x of [1.9, 3.6, 5.3]) {
           place(i * BAY + x, y - 0.42, 0)
           place(i * BAY + x, y + 0.42, NORTH)
@@ -149,6 +149,8 @@ function furnish(storey: Storey, level: number): void {
       }
     }
   }
+  for (const south of [true, false]) addMeetingRoom(storey, meetingBay(level, south), south, fabric)
+  addLounge(storey, fabric)
   for (const x of [1.2, LENGTH - 1.2]) {
     storey.add('pottedPlant', pottedPlant(1.5, level), x, DEPTH / 2)
     storey.add('sofa', sofa(1.6, fabric), x, DEPTH / 2 - 1.8, x < BAY ? EAST : WEST)
@@ -159,10 +161,15 @@ function furnish(storey: Storey, level: number): void {
   }
 }
 
-function addMeetingPlace(storey: Storey, x: number, y: number, fabric: MaterialName): void {
-  storey.add('table', table(3.2, 1.2, 0.74, 'whiteWood'), x, y)
-  for (const along of [-1.1, 0, 1.1]) {
-    storey.add('chair', chair(fabric), x + along, y - 0.85, NORTH)
-    storey.add('chair', chair(fabric), x + along, y + 0.85)
+/** An oval table across the room, with six chairs that look at its middle. */
+function addLounge(storey: Storey, fabric: MaterialName): void {
+  const [x, y, turn] = [6.4, DEPTH / 2, Math.PI / 6]
+  storey.add('ovalTable', ovalTable(2.8, 1.3), x, y, turn)
+  for (const direction of [30, 90, 150, 210, 270, 330]) {
+    const angle = (direction * Math.PI) / 180
+    const [along, across] = [1.75 * Math.cos(angle), 1.1 * Math.sin(angle)]
+    const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+    const [dx, dy] = [along * cos - across * sin, along * sin + across * cos]
+    storey.add('chair', chair(fabric), x + dx, y + dy, Math.atan2(dy, dx) - EAST)
   }
 }

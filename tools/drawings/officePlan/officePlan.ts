@@ -1,0 +1,66 @@
+import type { DrawingDescription } from '../../../test/fixtures/drawing'
+import type { DescribedObject } from '../../../test/fixtures/properties'
+import type { KindName } from '../../buildings/kinds'
+import { addOfficeFloor } from '../../buildings/office/officeFloor'
+import { CORE } from '../../buildings/office/plan'
+import { FloorRecord } from '../FloorRecord'
+import { type Shape, Sheet } from '../Sheet'
+import { opsOf, pageOf } from '../writeSheet'
+import { PLAN } from './elements'
+import { drawFloor } from './floor'
+import { LAYER_STATES, LAYERS } from './layers'
+import { drawPaper } from './paper'
+import { roomsOf } from './rooms'
+import { drawStaircase } from './staircase'
+
+/** The floor above the lobby; those over it differ only in where people meet. */
+const LEVEL = 1
+
+export interface OfficePlan {
+  drawing: DrawingDescription
+  /** Everything that the drawing shows, the lowest first. */
+  shapes: readonly Shape[]
+  /** The staircase on the paper: lower left and upper right corner, as views take them. */
+  staircase: [number, number, number, number]
+}
+
+/** A floor of the office block on a sheet of paper: its plan, and one of its staircases five times as large. */
+export function officePlan(): OfficePlan {
+  const objects: DescribedObject[] = []
+  const rooms = roomsOf(LEVEL, objects)
+  const floor = new FloorRecord(new Set(Object.keys(PLAN) as KindName[]), objects)
+  addOfficeFloor(floor, LEVEL)
+
+  const sheet = new Sheet(841, 594, LAYERS)
+  drawPaper(sheet.paper, rooms)
+  const plan = sheet.view({
+    scale: 10,
+    origin: [98, 300],
+    clip: [
+      [30, 244],
+      [590, 580],
+    ],
+  })
+  drawFloor(plan, floor.elements, rooms)
+  const clip = [
+    [592, 118],
+    [828, 580],
+  ] as const
+  const detail = sheet.view({ scale: 50, origin: [625 - 50 * CORE.west, 150 - 50 * CORE.south], clip })
+  drawStaircase(detail, floor.elements)
+  return {
+    drawing: {
+      ops: opsOf(sheet),
+      paperColor: 0xffffffff,
+      metadata: {
+        page_dimensions: pageOf(sheet),
+        layers: LAYERS,
+        layer_states: LAYER_STATES,
+        views: [{ name: '楼梯间详图', layer_state: '仅结构' }],
+      },
+      objects,
+    },
+    shapes: sheet.shapes,
+    staircase: [...clip[0], ...clip[1]],
+  }
+}

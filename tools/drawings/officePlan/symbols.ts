@@ -1,0 +1,80 @@
+import type { Flat } from '../../buildings/Solid'
+import { boxOf, type Element, meshOf, onFloor } from '../FloorRecord'
+import type { Ink, View } from '../Sheet'
+
+/** What a plan shows by a sign and not by its outline. */
+
+/** An open leaf and the way it takes. Doors open towards their own y, about the end that stands at the origin. */
+export function drawDoor(view: View, ink: Ink, element: Element): void {
+  const [x0, , , x1, y1] = boxOf(element.pieces)
+  const [width, side] = x1 > -x0 ? [x1, 1] : [-x0, -1]
+  const hinge = onFloor(element, [0, y1])
+  const corners: Flat[] = [
+    [0, y1],
+    [side * 0.04, y1],
+    [side * 0.04, y1 + width],
+    [0, y1 + width],
+  ]
+  view.ring(
+    ink,
+    corners.map((corner) => onFloor(element, corner)),
+  )
+  // A quarter turn that begins between -180 and 180 degrees.
+  const turn = element.angle + (side > 0 ? 0 : Math.PI / 2)
+  const start = Math.atan2(Math.sin(turn), Math.cos(turn))
+  view.arc({ ...ink, weight: 0.13 }, hinge, width, start, start + Math.PI / 2)
+}
+
+/** The cabin behind the doors, crossed out. */
+export function drawLift(view: View, ink: Ink, element: Element): void {
+  drawBox(view, ink, element)
+  const [a, b, c, d] = (
+    [
+      [-0.95, 0.35],
+      [0.95, 0.35],
+      [0.95, 1.95],
+      [-0.95, 1.95],
+    ] as Flat[]
+  ).map((corner) => onFloor(element, corner))
+  view.ring(ink, [a, b, c, d])
+  view.line({ ...ink, weight: 0.13 }, a, c)
+  view.line({ ...ink, weight: 0.13 }, b, d)
+}
+
+export function drawOval(view: View, ink: Ink, element: Element): void {
+  const [, , , x, y] = boxOf(element.pieces)
+  view.ellipse(ink, element.at, [x, y], element.angle)
+}
+
+export function drawPlant(view: View, ink: Ink, element: Element): void {
+  const [, , , x] = boxOf(element.pieces)
+  view.circle(ink, element.at, x)
+  view.circle(ink, element.at, 0.4 * x)
+  for (let i = 0; i < 8; i++) {
+    const [cos, sin] = [Math.cos((i * Math.PI) / 4), Math.sin((i * Math.PI) / 4)]
+    view.line(ink, ...[0.4, 0.85].map((share) => onFloor(element, [share * x * cos, share * x * sin])))
+  }
+}
+
+/** The outermost lines of what is straight, whatever is in it. */
+export function drawBox(view: View, ink: Ink, element: Element): void {
+  const [x0, y0, , x1, y1] = boxOf(element.pieces)
+  const corners: Flat[] = [
+    [x0, y0],
+    [x1, y0],
+    [x1, y1],
+    [x0, y1],
+  ]
+  view.ring(
+    ink,
+    corners.map((corner) => onFloor(element, corner)),
+  )
+}
+
+/** A line for the edge of each step of a flight that climbs towards its own y. */
+export function drawSteps(view: View, ink: Ink, element: Element): void {
+  const [x0, , , x1] = boxOf(element.pieces)
+  const { positions } = meshOf(element.pieces[0])
+  const edges = new Set(Array.from(positions).filter((_, i) => i % 3 === 1))
+  for (const y of edges) view.line(ink, onFloor(element, [x0, y]), onFloor(element, [x1, y]))
+}
