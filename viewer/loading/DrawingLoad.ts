@@ -184,12 +184,11 @@ export class DrawingLoad {
     if (!model) return
     const data = model.getData() as DrawingData
     data.bbox.copy(placedBox(portion.bbox, this.order.options.placementTransform))
-    if (data.bgColor !== portion.bgColor) {
-      data.bgColor = portion.bgColor
-      if (data.hidePaper) host.showBackground(data)
-    }
+    const hasNewBackground = data.bgColor !== portion.bgColor
+    data.bgColor = portion.bgColor
     if (portion.damaged) this.failure ??= DAMAGED
     try {
+      if (hasNewBackground && data.hidePaper) host.showBackground(data)
       this.takeMeshes(portion.meshes, portion.baseIndex)
     } finally {
       if (portion.finalFrame) {

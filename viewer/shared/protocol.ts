@@ -277,7 +277,7 @@ export interface DrawingPortion extends Pick<Q2D, 'bbox' | 'bgColor'> {
   meshes: DrawingMesh[]
   /** Number of the first of these meshes in the drawing. */
   baseIndex: number
-  /** The two below only in the last message. */
+  /** The rest only in the last message. */
   cumulativeProps?: Q2DCumulativeProps
   finalFrame?: boolean
   damaged?: boolean
