@@ -1,8 +1,10 @@
+import { LayersPanel } from './panels/LayersPanel'
 import { ModelStructurePanel } from './panels/ModelStructurePanel'
 import { ObjectContextMenu } from './panels/ObjectContextMenu'
 import { PropertyPanel } from './panels/PropertyPanel'
 import { RenderOptionsPanel } from './panels/RenderOptionsPanel'
 import { SettingsPanel } from './panels/SettingsPanel'
+import { ViewerLayersPanel } from './panels/ViewerLayersPanel'
 import { ViewerModelStructurePanel } from './panels/ViewerModelStructurePanel'
 import { ViewerObjectContextMenu } from './panels/ViewerObjectContextMenu'
 import { ViewerPropertyPanel } from './panels/ViewerPropertyPanel'
@@ -33,6 +35,7 @@ export const published = {
     Control,
     ControlGroup,
     DockingPanel,
+    LayersPanel,
     ModelStructurePanel,
     ObjectContextMenu,
     PropertyPanel,
@@ -43,6 +46,7 @@ export const published = {
     TreeDelegate,
   },
   'Kelvoran.Viewing.Extensions': {
+    ViewerLayersPanel,
     ViewerModelStructurePanel,
     ViewerObjectContextMenu,
     ViewerPanelMixin,
