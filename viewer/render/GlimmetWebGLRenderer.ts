@@ -1,4 +1,5 @@
 import { Camera, Color, type ColorRepresentation, type Light, type Object3D } from '../foundation/three'
+import type { FragmentList } from '../scene/FragmentList'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
 import { RenderBatch } from '../scene/RenderBatch'
 import { createContext } from './gl/Device'
@@ -205,6 +206,11 @@ export class GlimmetWebGLRenderer {
     this.gpu.geometries.release(geometry)
   }
 
+  /** What is kept of a model's parts. */
+  deallocateFragments(frags: FragmentList): void {
+    this.gpu.batches.release(frags)
+  }
+
   /** Packed once for each change of `lighting`. */
   private modelLight(): Illumination {
     const { lighting } = this
@@ -284,12 +290,12 @@ export class GlimmetWebGLRenderer {
 
   /** Counts of what is on the GPU. */
   get info(): { memory: { programs: number; textures: number; geometries: number } } {
-    const { programs, textures, targets, geometries } = this.gpu
+    const { programs, textures, targets, geometries, batches } = this.gpu
     return {
       memory: {
         programs: programs.count,
         textures: textures.count + targets.count,
-        geometries: geometries.count,
+        geometries: geometries.count + batches.meshCount,
       },
     }
   }

@@ -120,9 +120,13 @@ describe.each(CONTEXTS)('%s', (kind) => {
   })
 
   test.runIf(kind === 'webgl2')('boxes that look alike are drawn together', () => {
-    const draw = vi.spyOn(renderer.context, 'drawElementsInstanced')
+    const extension = renderer.context.getExtension('WEBGL_multi_draw') as WEBGL_multi_draw
+    const draw = vi.spyOn(extension, 'multiDrawElementsInstancedWEBGL')
     renderer.render(batchOf(scatteredBoxes(70)), sideCamera(), color)
-    expect(draw.mock.calls.map(([, , , , copies]) => copies)).toEqual([32, 28, 10])
+    const runs = draw.mock.calls.map(([, , , , , , copies, , count]) =>
+      (copies as Int32Array).slice(0, count),
+    )
+    expect(runs).toEqual([Int32Array.of(60, 10)])
   })
 
   test('a mirrored object shows its outside', () => {

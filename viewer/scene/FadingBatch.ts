@@ -1,4 +1,4 @@
-import { MESH_HIGHLIGHTED, MESH_LOADED, MESH_OFF, MESH_VISIBLE } from './flags'
+import { MESH_HIGHLIGHTED, MESH_OFF, MESH_VISIBLE } from './flags'
 import { RenderBatch } from './RenderBatch'
 
 /**
@@ -10,12 +10,16 @@ export class FadingBatch extends RenderBatch {
   override sortObjects = true
   override isInView = true
 
-  override forEachNoMesh(callback: (fragId: number, position: number) => void): void {
+  /** Nobody evaluates it: a change of any flag may be one of its own. */
+  override get shownVersion(): number {
+    return this.frags.flagsVersion + this.depthSortings
+  }
+
+  override forEachShown(callback: (fragId: number, position: number) => void): void {
     const { vizflags, faded } = this.frags
-    const mask = MESH_LOADED | MESH_VISIBLE | MESH_HIGHLIGHTED | MESH_OFF
-    super.forEachNoMesh((fragId, position) => {
-      if (faded.has(fragId) && (vizflags[fragId] & mask) === (MESH_LOADED | MESH_VISIBLE))
-        callback(fragId, position)
+    const mask = MESH_VISIBLE | MESH_HIGHLIGHTED | MESH_OFF
+    this.forEachNoMesh((fragId, position) => {
+      if (faded.has(fragId) && (vizflags[fragId] & mask) === MESH_VISIBLE) callback(fragId, position)
     })
   }
 }

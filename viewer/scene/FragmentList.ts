@@ -16,6 +16,11 @@ import type { JovBufferGeometry } from './JovBufferGeometry'
 import type { LoadedFragments } from './PackageData'
 import type { SceneMaterial } from './SceneMaterial'
 
+/** Frees what the renderer keeps of a model. */
+export interface FragmentReleaser extends GeometryReleaser {
+  deallocateFragments(frags: FragmentList): void
+}
+
 /** What gives a fragment its shape. */
 export interface MeshInfo {
   /** Already in the model's list. */
@@ -54,6 +59,10 @@ export class FragmentList {
   materialids: Int32Array
   /** Rises with every change of a flag that decides in which pass a fragment is drawn. */
   flagsVersion = 0
+  /** The same for their places. */
+  placesVersion = 0
+  /** Rises when other batches draw the fragments from now on. */
+  division = 0
   /** See-through for a while: drawn after all others, by the batch that holds them for it. */
   readonly faded = new Set<number>()
   private readonly materialmap = new Map<number, SceneMaterial>()
@@ -66,7 +75,7 @@ export class FragmentList {
 
   constructor(
     readonly fragments: LoadedFragments,
-    private readonly geoms: GeometryList,
+    readonly geoms: GeometryList,
   ) {
     const { length } = fragments
     this.boxes = fragments.boxes
@@ -219,6 +228,7 @@ export class FragmentList {
   setMaterial(fragId: number, material: SceneMaterial): void {
     this.materialids[fragId] = material.id
     this.materialmap.set(material.id, material)
+    this.flagsVersion++
   }
 
   /** The object that the fragment belongs to; of a drawing, all objects in the mesh. */
@@ -233,8 +243,9 @@ export class FragmentList {
     return dbIds.length === 1 ? dbIds[0] : 0
   }
 
-  dispose(renderer: GeometryReleaser): void {
+  dispose(renderer: FragmentReleaser): void {
     this.geoms.dispose(renderer)
+    renderer.deallocateFragments(this)
     // It may still show one of the parts.
     sharedMesh = undefined
   }
@@ -254,6 +265,7 @@ export class FragmentList {
     if (moved) this.animation.write(fragId, scale, rotation, translation)
     else this.animation.reset(fragId)
     this.setFlagFragment(fragId, MESH_MOVED, moved)
+    this.placesVersion++
   }
 
   /** Fills what is given; answers false for a fragment in its place. */
@@ -308,6 +320,7 @@ export class FragmentList {
 
   private place(fragId: number, geometry: JovBufferGeometry, world: Matrix4): void {
     writeTransform(this.transforms, fragId, world)
+    this.placesVersion++
     writeBox(this.boxes, fragId * 6, this.geoms.getModelBox(geometry.vktid, placedBox).applyMatrix4(world))
   }
 

@@ -24,6 +24,9 @@ const PASSES: Record<number, { mask: number; wanted: number }> = {
   [RENDER_HIDDEN]: { mask: MESH_VISIBLE, wanted: 0 },
 }
 
+/** As a pass: what is drawn for shadow and reflection. */
+const ALL_VISIBLE = -1
+
 // Refilled for every fragment of every batch: batch operations must not start each other.
 const worldBox = new Box3()
 const movedBox = new Float32Array(6)
@@ -57,8 +60,15 @@ export class RenderBatch {
   /** Known to lie wholly in the current view; set by whoever hands the batch out. */
   isInView = false
   private depths: Float32Array | undefined
+  /** Positions of transparent fragments, from back to front. */
+  private depthOrder: Int32Array | undefined
+  /** How often the batch was sorted, by material and by depth. */
+  private sortings = 0
+  protected depthSortings = 0
   /** The last evaluation, which holds until a flag changes while all of the batch is in view. */
   private readonly known = { flagsVersion: -1, drawMode: -1, allHidden: false }
+  /** The flags of that evaluation; -1 when the view had only a part of the batch. */
+  private wholeVersion = -1
 
   constructor(
     readonly frags: FragmentList,
@@ -96,23 +106,52 @@ export class RenderBatch {
     )
   }
 
+  /** Rises whenever another fragment stands at a position, or one has moved. */
+  get partsVersion(): number {
+    return this.frags.placesVersion + this.sortings + this.lastItem
+  }
+
+  /** Tells apart for whom `forEachShown` was last prepared. */
+  get shownPass(): number {
+    return this.forceVisible ? ALL_VISIBLE : this.known.drawMode
+  }
+
+  /**
+   * While it and the pass are the same, `forEachShown` hands out the same fragments. -1 is that of a batch at the edge
+   * of the view, which may show others each time.
+   */
+  get shownVersion(): number {
+    const version = this.forceVisible ? this.frags.flagsVersion : this.wholeVersion
+    return version < 0 ? -1 : version + this.depthSortings
+  }
+
+  /** Calls back with what this pass draws, and its position in the batch. */
+  forEachShown(callback: (fragId: number, position: number) => void): void {
+    const { faded } = this.frags
+    const mask = this.forceVisible ? MESH_VISIBLE : MESH_RENDERFLAG
+    // They come after all other parts of the normal pass.
+    const leavesFaded = faded.size > 0 && !this.forceVisible && this.known.drawMode === RENDER_NORMAL
+    this.forEachNoMesh((fragId, position) => {
+      if (this.frags.isFragOff(fragId) || (leavesFaded && faded.has(fragId))) return
+      callback(fragId, position)
+    }, mask)
+  }
+
   /** Calls back with each fragment and its position in the batch. */
   forEachNoMesh(
     callback: (fragId: number, position: number) => void,
     flagMask = 0,
     includeEmpty = false,
   ): void {
-    const { vizflags, faded } = this.frags
-    // They come after all other parts of the normal pass.
-    const leavesFaded =
-      flagMask === MESH_RENDERFLAG && faded.size > 0 && this.known.drawMode === RENDER_NORMAL
+    const { vizflags } = this.frags
+    const { start, depthOrder } = this
     const order = this.getIndices()
-    for (let i = this.start; i < this.lastItem; i++) {
-      const fragId = order[i]
+    for (let i = 0; i < this.lastItem - start; i++) {
+      const position = depthOrder ? depthOrder[i] : i
+      const fragId = order[start + position]
       const flags = vizflags[fragId]
-      if (leavesFaded && faded.has(fragId)) continue
       if (!includeEmpty && (flags & MESH_LOADED) === 0) continue
-      if (flagMask === 0 || (flags & flagMask) !== 0) callback(fragId, i - this.start)
+      if (flagMask === 0 || (flags & flagMask) !== 0) callback(fragId, position)
     }
   }
 
@@ -154,6 +193,7 @@ export class RenderBatch {
         vizflags[fragId] = flags
       }
     }
+    this.wholeVersion = place === CONTAINS ? flagsVersion : -1
     known.flagsVersion = isWhole ? flagsVersion : -1
     known.drawMode = drawMode
     known.allHidden = allHidden
@@ -171,6 +211,7 @@ export class RenderBatch {
     order.sort((a, b) => materials[a] - materials[b] || files[a] - files[b] || meshes[a] - meshes[b])
     this.numAdded = 0
     this.sortDone = true
+    this.sortings++
   }
 
   /**
@@ -179,26 +220,31 @@ export class RenderBatch {
    */
   sortByDepth(frustum: FrustumIntersector): void {
     const { boxes, vizflags } = this.frags
-    const order = this.getIndices().subarray(this.start, this.start + this.count)
-    this.depths ??= new Float32Array(this.count)
-    const { depths } = this
-    for (let i = 0; i < order.length; i++) {
-      const fragId = order[i]
+    const { count, start } = this
+    const fragments = this.getIndices()
+    this.depths ??= new Float32Array(count)
+    this.depthOrder ??= new Int32Array(count).map((_, position) => position)
+    const { depths, depthOrder: order } = this
+    let isSame = true
+    for (let i = 0; i < count; i++) {
+      const fragId = fragments[start + order[i]]
       if ((vizflags[fragId] & MESH_LOADED) === 0) depths[i] = -Infinity
       else if ((vizflags[fragId] & MESH_MOVED) === 0) depths[i] = frustum.estimateDepthAt(boxes, fragId * 6)
       else depths[i] = frustum.estimateDepth(this.boxOf(fragId))
     }
-    for (let i = 1; i < order.length; i++) {
+    for (let i = 1; i < count; i++) {
       const depth = depths[i]
-      const fragId = order[i]
+      const position = order[i]
       let at = i
       for (; at > 0 && depths[at - 1] < depth; at--) {
         depths[at] = depths[at - 1]
         order[at] = order[at - 1]
       }
       depths[at] = depth
-      order[at] = fragId
+      order[at] = position
+      isSame &&= at === i
     }
+    if (!isSame) this.depthSortings++
   }
 
   /** Only where the order is that of the ids: takes up a fragment that has just got its geometry. */

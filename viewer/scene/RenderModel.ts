@@ -131,7 +131,7 @@ export class RenderModel extends Model<PackageData> {
       this.batchCount++
       if (!batch) return this.takeFading()
       if (batch.sortObjects) batch.sortByDepth(this.frustum)
-      else if (!batch.sortDone) batch.sortByMaterial()
+      else if (!batch.sortDone && !this.is2d()) batch.sortByMaterial()
       if (!batch.applyVisibility(this.renderPhase, this.frustum, onMissing)) return batch
     }
   }
@@ -297,6 +297,7 @@ export class RenderModel extends Model<PackageData> {
   private useIterator(iterator: ModelIteratorLinear | ModelIteratorBVH): void {
     if (this.current === iterator) return
     this.current = iterator
+    this.frags.division++
     this.visibleBoundsDirty = true
   }
 

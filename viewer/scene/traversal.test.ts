@@ -10,7 +10,7 @@ import {
   Vector3,
 } from '../foundation/three'
 import { FrustumIntersector, OUTSIDE } from './FrustumIntersector'
-import { MESH_RENDERFLAG, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from './flags'
+import { RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from './flags'
 import { fragmentsPerBatch } from './ModelIteratorLinear'
 import type { RenderModel } from './RenderModel'
 import { RenderScene } from './RenderScene'
@@ -32,7 +32,7 @@ function drawn(model: RenderModel, camera: Camera, pass: number = RENDER_NORMAL)
   model.resetIterator(camera, frustum, pass, true)
   const order: number[] = []
   for (let batch = model.nextBatch(); batch; batch = model.nextBatch()) {
-    batch.forEachNoMesh((fragId) => order.push(fragId), MESH_RENDERFLAG)
+    batch.forEachShown((fragId) => order.push(fragId))
   }
   return order
 }

@@ -1,51 +1,73 @@
 import type { FragmentList } from '../../scene/FragmentList'
-import { MESH_RENDERFLAG, MESH_VISIBLE } from '../../scene/flags'
 import type { RenderBatch } from '../../scene/RenderBatch'
 import type { ViewerMaterial } from '../ViewerMaterial'
-import { chooseMaterial } from './chooseMaterial'
-import type { FragmentRun } from './FragmentRun'
-import { normalsOf } from './normalsOf'
+import type { AttributeLocations } from './AttributeLocations'
+import { BatchParts, type Tools } from './BatchParts'
+import { ModelMeshes } from './ModelMeshes'
 import type { Surfaces } from './Surfaces'
 
-/** Draws the fragments of batches in their order, as many in a run as possible. */
+interface ModelRecord {
+  meshes: ModelMeshes
+  batches: Map<RenderBatch, BatchParts>
+  /** Which batches these are: a model may be divided anew. */
+  division: number
+}
+
+/** Draws batches of models, and keeps what that takes until a model is released. */
 export class Batches {
-  private override: ViewerMaterial | null = null
-  /** Of the run that is collected. */
-  private material: ViewerMaterial | null = null
+  private readonly models = new Map<FragmentList, ModelRecord>()
 
   constructor(
-    private readonly run: FragmentRun,
+    private readonly tools: Tools,
+    private readonly locations: AttributeLocations,
     private readonly surfaces: Surfaces,
   ) {}
 
+  /** Meshes in common buffers. */
+  get meshCount(): number {
+    let count = 0
+    for (const { meshes } of this.models.values()) count += meshes.count
+    return count
+  }
+
   draw(batch: RenderBatch): void {
-    this.run.frags = batch.frags
-    this.override = batch.overrideMaterial as ViewerMaterial | null
-    batch.forEachNoMesh(this.visit, batch.forceVisible ? MESH_VISIBLE : MESH_RENDERFLAG)
-    this.finishRun()
-    // Whoever is remembered here stays in memory, unloaded or not.
-    this.run.frags = null
+    this.partsOf(batch)
+      .listFor(batch.overrideMaterial as ViewerMaterial | null)
+      .draw(this.surfaces)
   }
 
-  private readonly visit = (fragId: number): void => {
-    const { run } = this
-    const frags = run.frags as FragmentList
-    const geometry = frags.getGeometry(fragId)
-    const material = chooseMaterial(frags.getMaterial(fragId) as ViewerMaterial | null, this.override)
-    if (!geometry || !material || frags.isFragOff(fragId)) return
-    const normals = normalsOf(geometry)
-    // Decals on glass must be drawn before the glass in front of them.
-    const isAlone = material.transparent && material.decals !== null
-    if (material !== this.material || normals !== run.normals || isAlone) {
-      this.finishRun()
-      this.material = material
-      run.begin(normals)
+  release(frags: FragmentList): void {
+    const model = this.models.get(frags)
+    if (!model || this.tools.device.isLost) return
+    this.forgetBatches(model)
+    model.meshes.dispose()
+    this.models.delete(frags)
+  }
+
+  private partsOf(batch: RenderBatch): BatchParts {
+    const { frags } = batch
+    const model = this.models.get(frags) ?? this.register(frags)
+    if (model.division !== frags.division) {
+      this.forgetBatches(model)
+      model.division = frags.division
     }
-    run.add(fragId)
+    const known = model.batches.get(batch)
+    if (known) return known
+    const made = new BatchParts(this.tools, model.meshes, batch)
+    model.batches.set(batch, made)
+    return made
   }
 
-  private finishRun(): void {
-    if (this.material) this.surfaces.draw(this.material, this.run)
-    this.material = null
+  private register(frags: FragmentList): ModelRecord {
+    const { device, state } = this.tools
+    const meshes = new ModelMeshes(device.gl, state, this.locations, frags.geoms.geoms)
+    const model = { meshes, batches: new Map(), division: frags.division }
+    this.models.set(frags, model)
+    return model
+  }
+
+  private forgetBatches({ batches }: ModelRecord): void {
+    for (const parts of batches.values()) parts.dispose()
+    batches.clear()
   }
 }

@@ -35,6 +35,7 @@ const OPTIONAL = [
   'WEBGL_compressed_texture_s3tc',
   'WEBGL_draw_buffers',
   'OES_vertex_array_object',
+  'WEBGL_multi_draw',
 ]
 
 /** What WebGL 2 has without asking. */
@@ -65,6 +66,10 @@ export class Device {
   readonly maxCubemapSize: number
   readonly maxVertexTextures: number
   readonly maxAnisotropy: number
+  /** Draws a list of ranges in one call; null in browsers that can't. */
+  readonly multiDraw: WEBGL_multi_draw | null
+  /** Ranges in such a list, for each of which a program holds a number. */
+  readonly mostRuns: number
   readonly precision: { vertex: Precision; fragment: Precision }
   readonly halfFloat: number
   /** Of view depths in a float target: the smallest that fits, as they are negative, and their relative error. */
@@ -83,6 +88,9 @@ export class Device {
     this.maxTextureSize = gl.getParameter(gl.MAX_TEXTURE_SIZE)
     this.maxCubemapSize = gl.getParameter(gl.MAX_CUBE_MAP_TEXTURE_SIZE)
     this.maxVertexTextures = gl.getParameter(gl.MAX_VERTEX_TEXTURE_IMAGE_UNITS)
+    this.multiDraw = (this.isWebGL2 && (this.extensions.get('WEBGL_multi_draw') as WEBGL_multi_draw)) || null
+    // Four in each vector, of which a program needs some for other things.
+    this.mostRuns = 4 * Math.min(gl.getParameter(gl.MAX_VERTEX_UNIFORM_VECTORS) - 64, 256)
     const anisotropy = this.extensions.get('EXT_texture_filter_anisotropic') as EXT_texture_filter_anisotropic
     this.maxAnisotropy = anisotropy ? gl.getParameter(anisotropy.MAX_TEXTURE_MAX_ANISOTROPY_EXT) : 1
     this.precision = {

@@ -3,6 +3,7 @@ import type { AttributeLocations } from './AttributeLocations'
 import type { Device } from './Device'
 import { madeEdges } from './edgesOf'
 import type { GlState } from './GlState'
+import { setPointers } from './vertexLayout'
 
 interface Buffers {
   vertices: WebGLBuffer
@@ -10,9 +11,6 @@ interface Buffers {
   /** By channel of texture coordinates. */
   vertexArrays: (WebGLVertexArrayObject | undefined)[]
 }
-
-/** Texture coordinates after the first channel: a decal reads one of them in place of the first. */
-const FURTHER_CHANNEL = /^uv\d+$/
 
 /** The GPU side of geometries: uploads them, binds them for a draw and draws them. */
 export class GeometryBuffers {
@@ -56,28 +54,23 @@ export class GeometryBuffers {
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffers.indices)
   }
 
-  /**
-   * Draws what `bind` has bound; `mode` is `TRIANGLES`, `LINES` or the like. With `copies` above 0 it is drawn as many
-   * times at once.
-   */
-  draw(geometry: JovBufferGeometry, uvChannel: number, mode: number, copies: number): void {
+  /** Draws what `bind` has bound; `mode` is `TRIANGLES`, `LINES` or the like. */
+  draw(geometry: JovBufferGeometry, uvChannel: number, mode: number): void {
     const { ib, offsets } = geometry
     const width = ib.BYTES_PER_ELEMENT
     if (!offsets?.length) {
-      this.drawRange(mode, 0, ib.length, width, copies)
+      this.drawRange(mode, 0, ib.length, width)
       return
     }
     for (const { start, count, index } of offsets) {
       if (!this.canKeepLayout(geometry)) this.setPointers(geometry, uvChannel, index)
-      this.drawRange(mode, start, count, width, copies)
+      this.drawRange(mode, start, count, width)
     }
   }
 
-  private drawRange(mode: number, start: number, count: number, width: number, copies: number): void {
+  private drawRange(mode: number, start: number, count: number, width: number): void {
     const { gl } = this.device
-    const type = width === 4 ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT
-    if (copies > 0) gl.drawElementsInstanced(mode, count, type, start * width, copies)
-    else gl.drawElements(mode, count, type, start * width)
+    gl.drawElements(mode, count, width === 4 ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT, start * width)
   }
 
   /** For geometries that no model's list releases. */
@@ -131,24 +124,8 @@ export class GeometryBuffers {
     return !offsets?.length || (offsets.length === 1 && offsets[0].index === 0)
   }
 
-  /** For the buffer that is bound. Answers the attributes that it switched on, one bit each. */
-  private setPointers(geometry: JovBufferGeometry, uvChannel: number, startIndex: number): number {
-    const { gl } = this.device
-    const { attributes, attributesKeys, vbstride } = geometry
-    let used = 0
-    for (const name of attributesKeys) {
-      const source = name === 'uv' && uvChannel > 0 ? `uv${uvChannel + 1}` : name
-      const attribute = attributes[source]
-      if (FURTHER_CHANNEL.test(name) || !attribute) continue
-      const { itemSize, itemOffset = 0, bytesPerItem, normalize } = attribute
-      const location = this.locations.of(name)
-      const type = bytesPerItem === 1 ? gl.UNSIGNED_BYTE : bytesPerItem === 2 ? gl.UNSIGNED_SHORT : gl.FLOAT
-      gl.enableVertexAttribArray(location)
-      const offset = (itemOffset + startIndex * vbstride) * 4
-      gl.vertexAttribPointer(location, itemSize, type, normalize, vbstride * 4, offset)
-      used |= 1 << location
-    }
-    return used
+  private setPointers(geometry: JovBufferGeometry, uvChannel: number, first: number): number {
+    return setPointers(this.device.gl, this.locations, geometry, uvChannel, first)
   }
 
   private enableOnly(used: number): void {

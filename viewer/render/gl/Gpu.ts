@@ -3,7 +3,6 @@ import { RenderBatch } from '../../scene/RenderBatch'
 import { AttributeLocations } from './AttributeLocations'
 import { Batches } from './Batches'
 import { Device } from './Device'
-import { FragmentRun } from './FragmentRun'
 import { GeometryBuffers } from './GeometryBuffers'
 import { GlState } from './GlState'
 import type { Illumination } from './Illumination'
@@ -29,7 +28,7 @@ export class Gpu {
   private readonly view = new View()
   private readonly surfaces: Surfaces
   private readonly scene: SceneObjects
-  private readonly batches: Batches
+  readonly batches: Batches
 
   constructor(gl: WebGL2RenderingContext, precision?: 'highp' | 'mediump' | 'lowp') {
     const { view } = this
@@ -43,7 +42,8 @@ export class Gpu {
     this.surfaces = new Surfaces(gl, this.state, view, this.programs, this.textures, this.targets)
     const objects = new Objects(gl, this.state, view, this.geometries)
     this.scene = new SceneObjects(gl, view, objects, this.surfaces, this.geometries)
-    this.batches = new Batches(new FragmentRun(objects, view, this.device.isWebGL2), this.surfaces)
+    const { device, state } = this
+    this.batches = new Batches({ device, state, view, objects }, locations, this.surfaces)
   }
 
   draw(what: Object3D | RenderBatch, camera: Camera, illumination: Illumination): void {

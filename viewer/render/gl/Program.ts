@@ -6,14 +6,20 @@ import { LIGHT_UNIFORMS, SURROUNDING_UNIFORMS } from './Illumination'
 import type { ProgramHeaders } from './programHeaders'
 import { type ActiveUniform, activeUniforms } from './uniforms'
 
-const VIEW_UNIFORMS = new Set([
-  'projectionMatrix',
-  'viewMatrix',
-  'viewMatrixInverse',
-  'mvpMatrix',
-  'cameraToWorld',
-])
-const OBJECT_UNIFORMS = new Set(['modelMatrix', 'modelViewMatrix', 'normalMatrix', 'dbId', 'copies'])
+const VIEW_UNIFORMS = new Set(['projectionMatrix', 'viewMatrix', 'viewMatrixInverse', 'mvpMatrix'])
+const OBJECT_UNIFORMS = new Set(['modelMatrix', 'modelViewMatrix', 'dbId'])
+const PART_UNIFORMS = new Set(['places', 'ids', 'batchOrigin', 'batchFromCamera', 'runs', 'run', 'paints'])
+
+/** Units of textures, -1 for one that the shader doesn't read, and places of uniforms. */
+interface PartUniforms {
+  places: number
+  ids: number
+  batchOrigin: WebGLUniformLocation | null
+  batchFromCamera: WebGLUniformLocation | null
+  runs: WebGLUniformLocation | null
+  run: WebGLUniformLocation | null
+  paints: WebGLUniformLocation | null
+}
 
 /** A linked program with its uniforms, sorted by what changes them. All materials with equal texts share it. */
 export class Program {
@@ -30,10 +36,9 @@ export class Program {
   /** Of the object that is drawn; null for what the shader doesn't read. */
   readonly modelMatrix: WebGLUniformLocation | null
   readonly modelViewMatrix: WebGLUniformLocation | null
-  readonly normalMatrix: WebGLUniformLocation | null
   readonly dbId: WebGLUniformLocation | null
-  /** Of all objects that are drawn at once. */
-  readonly copies: WebGLUniformLocation | null
+  /** Of parts that are drawn at once. */
+  readonly parts: PartUniforms
   /** Whose values its uniforms hold. */
   viewVersion = -1
   call = -1
@@ -61,18 +66,32 @@ export class Program {
     const uniforms = activeUniforms(gl, this.handle)
     const numbers = uniforms.filter(({ unit }) => unit < 0)
     const among = (names: ReadonlySet<string>) => numbers.filter(({ name }) => names.has(name))
-    this.samplers = uniforms.filter(({ unit }) => unit >= 0)
+    this.samplers = uniforms.filter(({ name, unit }) => unit >= 0 && !PART_UNIFORMS.has(name))
     this.view = among(VIEW_UNIFORMS)
     this.lights = among(LIGHT_UNIFORMS)
     this.surroundings = among(SURROUNDING_UNIFORMS)
-    const others = new Set([...this.view, ...this.lights, ...this.surroundings, ...among(OBJECT_UNIFORMS)])
+    const others = new Set([
+      ...this.view,
+      ...this.lights,
+      ...this.surroundings,
+      ...among(OBJECT_UNIFORMS),
+      ...among(PART_UNIFORMS),
+    ])
     this.own = numbers.filter((uniform) => !others.has(uniform))
     const at = (wanted: string) => numbers.find(({ name }) => name === wanted)?.location ?? null
     this.modelMatrix = at('modelMatrix')
     this.modelViewMatrix = at('modelViewMatrix')
-    this.normalMatrix = at('normalMatrix')
     this.dbId = at('dbId')
-    this.copies = at('copies')
+    const unitOf = (wanted: string) => uniforms.find(({ name }) => name === wanted)?.unit ?? -1
+    this.parts = {
+      places: unitOf('places'),
+      ids: unitOf('ids'),
+      batchOrigin: at('batchOrigin'),
+      batchFromCamera: at('batchFromCamera'),
+      runs: at('runs'),
+      run: at('run'),
+      paints: at('paints'),
+    }
   }
 }
 

@@ -80,7 +80,8 @@ export class Programs {
   }
 }
 
-function keyOf({ cutplanes, normals, hasCopies, illumination }: Variant): number {
+function keyOf({ cutplanes, normals, hasParts, hasPaints, illumination }: Variant): number {
   const kind = normals === 'packed' ? 2 : normals === 'vector' ? 1 : 0
-  return ((illumination.key * 3 + kind) * 2 + Number(hasCopies)) * 256 + cutplanes
+  const parts = Number(hasParts) + Number(hasPaints)
+  return ((illumination.key * 3 + kind) * 3 + parts) * 256 + cutplanes
 }

@@ -16,7 +16,8 @@ type Drawn = (Mesh | Line) & { dbId?: number }
 /** Draws the objects of a scene in its order, opaque ones first. */
 export class SceneObjects implements Shape {
   normals: Normals = 'none'
-  readonly hasCopies = false
+  readonly hasParts = false
+  readonly paints = []
   private readonly opaque: Drawn[] = []
   private readonly transparent: Drawn[] = []
   private object!: Drawn

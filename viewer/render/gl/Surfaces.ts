@@ -1,4 +1,5 @@
 import { BackSide, DoubleSide, FrontSide, type Side } from '../../foundation/three'
+import type { PhongMaterial } from '../PhongMaterial'
 import { RenderTarget } from '../RenderTarget'
 import { cloneUniforms, type Sampled, type ShaderRecord, type UniformSet } from '../ShaderRecord'
 import type { ViewerMaterial } from '../ViewerMaterial'
@@ -6,7 +7,8 @@ import type { GlState } from './GlState'
 import { type Illumination, SURROUNDING_UNIFORMS } from './Illumination'
 import type { Program } from './Program'
 import type { Programs } from './Programs'
-import type { Normals, Variant } from './programHeaders'
+import { PAINT_SIZE, writePaint } from './paints'
+import { MOST_PAINTS, type Normals, type Variant } from './programHeaders'
 import type { Targets } from './Targets'
 import type { Textures } from './Textures'
 import { type ActiveUniform, sendUniform } from './uniforms'
@@ -22,11 +24,13 @@ export interface Pass {
   isWireframe: boolean
 }
 
-/** What is drawn with one material: an object of a scene, or a run of fragments. */
+/** What is drawn with one program: an object of a scene, or parts of a model. */
 export interface Shape {
   normals: Normals
-  /** Whether it is drawn with `drawCopies`. */
-  hasCopies: boolean
+  /** Whether it is many parts at once, which the shader finds in textures. */
+  hasParts: boolean
+  /** What these are painted with, if not all with the same material. */
+  paints: readonly PhongMaterial[]
   draw(pass: Pass): void
 }
 
@@ -38,12 +42,22 @@ const ONE_PASS: Record<Side, readonly Side[]> = {
 /** What is behind comes first. */
 const BACK_TO_FRONT: readonly Side[] = [BackSide, FrontSide]
 
+function isGlass({ transparent, side, depthTest }: ViewerMaterial): boolean {
+  return transparent && side === DoubleSide && depthTest
+}
+
+/** Whether a shape is drawn in one pass that has both sides, the backs first. */
+export function showsBackFirst(material: ViewerMaterial): boolean {
+  return isGlass(material) && !material.decals?.length
+}
+
 /** Brings materials to the GPU: chooses the program, sends what it doesn't have yet, and draws shapes with it. */
 export class Surfaces {
   /** The same record for every pass: most runs are short. */
   private readonly pass = { sides: ONE_PASS[FrontSide], uvChannel: 0, isWireframe: false } as Pass
   private material: ViewerMaterial | null = null
-  private readonly variant = { cutplanes: 0, normals: 'none', hasCopies: false } as Variant
+  private readonly variant = { cutplanes: 0, normals: 'none', hasParts: false, hasPaints: false } as Variant
+  private readonly paints = new Float32Array(PAINT_SIZE * MOST_PAINTS)
   /** Counts what `begin` starts. */
   private call = 0
   /** Of shaders whose materials have no uniforms of their own: refilled for each material. */
@@ -67,8 +81,7 @@ export class Surfaces {
 
   /** Draws a shape with its decals. */
   draw(material: ViewerMaterial, shape: Shape): void {
-    const isGlass = material.transparent && material.side === DoubleSide && material.depthTest
-    const sides = isGlass ? BACK_TO_FRONT : ONE_PASS[material.side]
+    const sides = isGlass(material) ? BACK_TO_FRONT : ONE_PASS[material.side]
     if (!material.decals?.length) {
       shape.draw(this.use(material, shape, sides))
       return
@@ -84,7 +97,8 @@ export class Surfaces {
   private use(material: ViewerMaterial, shape: Shape, sides: readonly Side[], uvChannel = 0): Pass {
     const { variant, state, pass } = this
     variant.normals = shape.normals
-    variant.hasCopies = shape.hasCopies
+    variant.hasParts = shape.hasParts
+    variant.hasPaints = shape.paints.length > 0
     variant.cutplanes = material.cutplanes?.length ?? 0
     const program = this.programs.programOf(material, variant)
     if (program !== pass.program || material !== this.material) {
@@ -94,6 +108,7 @@ export class Surfaces {
       this.targets.activate(program.slots)
       this.sendUniforms(program, material)
     }
+    if (variant.hasPaints) this.sendPaints(program, shape.paints)
     pass.program = program
     pass.sides = sides
     pass.uvChannel = uvChannel
@@ -127,6 +142,12 @@ export class Surfaces {
     program.lightsFrom = lights
     program.surroundingsFrom = surroundings
     program.ownFrom = material
+  }
+
+  private sendPaints({ parts }: Program, materials: readonly PhongMaterial[]): void {
+    const { paints } = this
+    for (let i = 0; i < materials.length; i++) writePaint(materials[i], paints, i * PAINT_SIZE)
+    this.gl.uniform4fv(parts.paints, paints, 0, materials.length * PAINT_SIZE)
   }
 
   private send(uniforms: readonly ActiveUniform[], values: UniformSet): void {

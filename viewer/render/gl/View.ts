@@ -18,7 +18,6 @@ export class View {
     viewMatrixInverse: { value: new Float32Array(16) },
     /** World to the screen. */
     mvpMatrix: { value: new Float32Array(16) },
-    cameraToWorld: { value: new Float32Array(16) },
   }
   isMirrored = false
   private readonly scratch = new Matrix4()
@@ -30,13 +29,12 @@ export class View {
     if (!this.hasMoved(camera)) return
     // The camera's own inverse lacks its scale, and a mirrored camera has a negative one.
     this.toCamera.copy(camera.matrixWorld).invert()
-    const { projectionMatrix, viewMatrix, viewMatrixInverse, mvpMatrix, cameraToWorld } = this.uniforms
+    const { projectionMatrix, viewMatrix, viewMatrixInverse, mvpMatrix } = this.uniforms
     this.isMirrored = this.toCamera.determinant() < 0
     projectionMatrix.value.set(camera.projectionMatrix.elements)
     viewMatrix.value.set(this.toCamera.elements)
     this.scratch.multiplyMatrices(camera.projectionMatrix, this.toCamera)
     mvpMatrix.value.set(this.scratch.elements)
-    cameraToWorld.value.set(camera.matrixWorld.elements)
     this.frustum.setFromProjectionMatrix(this.scratch)
     // Environments have their vertical along y, whatever the model's is.
     this.scratch.copy(camera.matrixWorld).premultiply(camera.worldUpTransform ?? IDENTITY)

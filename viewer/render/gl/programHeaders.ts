@@ -1,7 +1,10 @@
 import { BackSide, DoubleSide } from '../../foundation/three'
 import type { PhongMaterial } from '../PhongMaterial'
 import type { ShaderOutput } from '../ShaderRecord'
-import copiesText from '../shaders/copies.glsl?raw'
+import normalMatrixText from '../shaders/normalMatrix.glsl?raw'
+import objectPlaceText from '../shaders/objectPlace.glsl?raw'
+import partOfSurfaceText from '../shaders/partOfSurface.glsl?raw'
+import partPlacesText from '../shaders/partPlaces.glsl?raw'
 import type { MaterialMap, ViewerMaterial } from '../ViewerMaterial'
 import type { Device } from './Device'
 import type { Illumination } from './Illumination'
@@ -13,8 +16,10 @@ export type Normals = 'none' | 'vector' | 'packed'
 export interface Variant {
   cutplanes: number
   normals: Normals
-  /** Several objects are drawn at once: the shader finds the place of each by its number. */
-  hasCopies: boolean
+  /** Many parts of a model are drawn at once: shaders find what belongs to each in textures. */
+  hasParts: boolean
+  /** They differ in their paint as well. */
+  hasPaints: boolean
   illumination: Illumination
 }
 
@@ -25,8 +30,10 @@ export interface ProgramHeaders {
   outputs: readonly ShaderOutput[]
 }
 
-/** Of one call. Each takes 4 of the 256 vectors that a vertex shader has at least. */
-export const MOST_COPIES = 32
+/** Of one call. Each takes 4 of the 224 vectors that a fragment shader has at least. */
+export const MOST_PAINTS = 32
+/** In a line of the textures that hold what belongs to each part. */
+export const PARTS_PER_LINE = 256
 
 const NAMES: Record<ShaderOutput, string> = {
   color: 'OUT_COLOR',
@@ -47,7 +54,7 @@ export function programHeaders(material: ViewerMaterial, variant: Variant, devic
     .join('\n')
   return {
     vertex: vertexHeader(variant, defines, device),
-    fragment: fragmentHeader(outputs, defines, device) + samplingMacros(material, fragmentShader),
+    fragment: fragmentHeader(variant, outputs, defines, device) + samplingMacros(material, fragmentShader),
     outputs,
   }
 }
@@ -64,7 +71,7 @@ function outputsOf({ shader, mrtNormals, mrtIdBuffer }: ViewerMaterial, device: 
 
 function definesOf(
   material: ViewerMaterial,
-  { cutplanes, normals, hasCopies, illumination }: Variant,
+  { cutplanes, normals, hasParts, hasPaints, illumination }: Variant,
   outputs: readonly ShaderOutput[],
   device: Device,
 ): Record<string, string | number | boolean> {
@@ -107,23 +114,20 @@ function definesOf(
     // Shaders compare these: a name without a number would be an error.
     TONEMAP_OUTPUT: takesLighting ? illumination.toneMap : 0,
     NUM_CUTPLANES: cutplanes,
-    HAS_COPIES: hasCopies,
+    HAS_PARTS: hasParts,
+    HAS_PAINTS: hasPaints,
+    MOST_PAINTS,
     MAX_DIR_LIGHTS: illumination.directional,
     MAX_POINT_LIGHTS: illumination.point,
     MAX_SPOT_LIGHTS: illumination.spot,
   }
 }
 
-const OBJECT_MATRICES = `uniform mat4 modelMatrix;
-uniform mat4 modelViewMatrix;
-uniform mat3 normalMatrix;`
-
-function vertexHeader(
-  { normals, hasCopies }: Variant,
-  defines: string,
-  { isWebGL2, precision }: Device,
-): string {
-  return `${isWebGL2 ? '#version 300 es\n#define attribute in\n#define varying out\n#define texture2D texture' : ''}
+function vertexHeader({ normals, hasParts }: Variant, defines: string, device: Device): string {
+  const { isWebGL2, precision } = device
+  return `${isWebGL2 ? '#version 300 es' : ''}
+${hasParts && device.multiDraw ? '#extension GL_ANGLE_multi_draw : require\n#define HAS_DRAW_ID' : ''}
+${isWebGL2 ? '#define attribute in\n#define varying out\n#define texture2D texture' : ''}
 precision ${precision.vertex} float;
 precision ${precision.vertex} int;
 ${defines}
@@ -134,11 +138,21 @@ attribute vec3 color;
 attribute vec3 uvw;
 uniform mat4 mvpMatrix;
 ${sharedMatrices(precision.fragment)}
-${hasCopies ? `#define MOST_COPIES ${MOST_COPIES}\n${copiesText}` : OBJECT_MATRICES}
+${hasParts ? partDefines(device) + partPlacesText : objectPlaceText}
+${normalMatrixText}
 `
 }
 
-function fragmentHeader(outputs: readonly ShaderOutput[], defines: string, device: Device): string {
+function partDefines({ mostRuns }: Device): string {
+  return `#define PARTS_PER_LINE ${PARTS_PER_LINE}\n#define MOST_RUNS ${mostRuns}\n`
+}
+
+function fragmentHeader(
+  { hasParts }: Variant,
+  outputs: readonly ShaderOutput[],
+  defines: string,
+  device: Device,
+): string {
   const precision = device.precision.fragment
   return `${device.isWebGL2 ? modernDialect(outputs, device) : oldDialect(outputs, device)}
 precision ${precision} float;
@@ -147,6 +161,7 @@ precision ${precision} sampler2D;
 precision ${precision} samplerCube;
 ${defines}
 ${sharedMatrices(precision)}
+${hasParts ? partDefines(device) + partOfSurfaceText : '#define IS_FRONT gl_FrontFacing'}
 `
 }
 

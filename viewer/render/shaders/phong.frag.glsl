@@ -1,20 +1,6 @@
-uniform vec3 emissive;
-uniform float opacity;
 uniform vec3 ambientLightColor;
 #if TONEMAP_OUTPUT > 0
 uniform float exposureBias;
-#endif
-#if defined(MRT_ID_BUFFER) || defined(ID_COLOR)
-#ifdef HAS_COPIES
-flat varying vec4 dbId;
-#else
-uniform vec4 dbId;
-#endif
-#endif
-
-varying vec3 vViewPosition;
-#ifndef FLAT_SHADED
-varying vec3 vNormal;
 #endif
 #ifdef USE_MAP
 uniform sampler2D map;
@@ -32,14 +18,8 @@ varying vec2 vUvBump;
 uniform sampler2D alphaMap;
 varying vec2 vUvAlpha;
 #endif
-#if MAX_SPOT_LIGHTS > 0 || NUM_CUTPLANES > 0
-varying vec3 vWorldPosition;
-#endif
 #ifdef USE_COLOR
 varying vec3 vColor;
-#endif
-#ifdef MRT_NORMALS
-varying float depth;
 #endif
 
 vec3 InputToLinear(const in vec3 color) {
@@ -66,27 +46,16 @@ float Schlick_f(const in float headOn, const in float cosine) {
   return headOn + (1.0 - headOn) * pow(max(1.0 - cosine, 0.0), 5.0);
 }
 
+#include <placedSurface>
 #include <cutPlanes>
 #include <hatchPattern>
-#include <flatNormal>
+#include <phongPaint>
 #include <phongBumps>
 #include <phongLights>
 #include <phongEnvironment>
 #if TONEMAP_OUTPUT > 0
 #include <tonemap>
 #endif
-
-vec3 surfaceNormal() {
-#ifdef FLAT_SHADED
-  return flatNormal(vViewPosition);
-#else
-  vec3 normal = normalize(vNormal);
-#ifdef DOUBLE_SIDED
-  if (!gl_FrontFacing) normal = -normal;
-#endif
-  return normal;
-#endif
-}
 
 #ifdef USE_ENVMAP
 // Lays the reflection of the surroundings over what the material shows by itself.
@@ -120,6 +89,7 @@ void addReflection(inout vec4 color, const in Surface surface, const in vec3 geo
 #endif
 
 void main() {
+  takePaint();
 #if NUM_CUTPLANES > 0
   checkCutPlanes(vWorldPosition);
 #endif

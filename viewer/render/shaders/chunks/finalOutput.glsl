@@ -1,10 +1,10 @@
-// Last in main, when `vec4 color` is final. `geomNormal` is the surface's own, without bumps.
+// Last in main, when `vec4 color` is final. `geomNormal` is that of `placedSurface`.
 #ifdef HATCH_PATTERN
   color = calculateHatchPattern(hatchParams, gl_FragCoord.xy, color, hatchTintColor, hatchTintIntensity);
 #endif
   OUT_COLOR = color;
 #ifdef MRT_NORMALS
   // Blending is on for all targets or none: with an alpha of 0, what is translucent leaves this one as it was.
-  OUT_NORMAL_DEPTH = vec4(geomNormal.xy, max(depth, LOWEST_DEPTH), color.a < 1.0 ? 0.0 : 1.0);
+  OUT_NORMAL_DEPTH = vec4(geomNormal.xy, max(-vViewPosition.z, LOWEST_DEPTH), color.a < 1.0 ? 0.0 : 1.0);
 #endif
 #include <idOutput>

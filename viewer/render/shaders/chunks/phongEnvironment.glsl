@@ -39,8 +39,6 @@ vec3 sampleIrradiance(const in vec3 normal) {
 
 #ifdef USE_ENVMAP
 uniform samplerCube envMap;
-uniform float reflectivity;
-uniform float reflMipIndex;
 #if (defined(USE_BUMPMAP) || defined(USE_NORMALMAP)) && !defined(ENVMAP_MODE_REFLECTION)
 #define REFRACTS
 uniform float refractionRatio;

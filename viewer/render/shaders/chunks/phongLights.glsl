@@ -1,10 +1,4 @@
 // Direct light. All directions are in the camera's space and point away from the surface.
-uniform vec3 diffuse;
-uniform vec3 specular;
-uniform float shininess;
-#ifdef WRAP_AROUND
-uniform vec3 wrapRGB;
-#endif
 
 #if MAX_DIR_LIGHTS > 0
 uniform vec3 directionalLightColor[MAX_DIR_LIGHTS];

@@ -1,0 +1,34 @@
+// What a surface is painted with. Of parts that are drawn together, each has the number of its own paint.
+#ifdef HAS_PAINTS
+uniform vec4 paints[4 * MOST_PAINTS];
+#define PAINT
+#else
+#define PAINT uniform
+#endif
+PAINT vec3 diffuse;
+PAINT float opacity;
+PAINT vec3 specular;
+PAINT float shininess;
+PAINT vec3 emissive;
+// Level of the environment map that is as blurred as the surface.
+PAINT float reflMipIndex;
+PAINT vec3 wrapRGB;
+PAINT float reflectivity;
+
+// First in main.
+void takePaint() {
+#ifdef HAS_PAINTS
+  vec4 a = paints[4 * part.y];
+  vec4 b = paints[4 * part.y + 1];
+  vec4 c = paints[4 * part.y + 2];
+  vec4 d = paints[4 * part.y + 3];
+  diffuse = a.rgb;
+  opacity = a.a;
+  specular = b.rgb;
+  shininess = b.a;
+  emissive = c.rgb;
+  reflMipIndex = c.a;
+  wrapRGB = d.rgb;
+  reflectivity = d.a;
+#endif
+}
