@@ -18,10 +18,10 @@ export function dimension(view: View, ink: Ink, places: readonly Flat[], away: n
   const last = ends[ends.length - 1]
   const beside = pointer(ends[0], last)
   const length = distance(ends[0], last)
-  const [ux, uy] = [(last[0] - ends[0][0]) / length, (last[1] - ends[0][1]) / length]
-  // Legible from below or from the right.
-  const isUpright = ux > 1e-9 || (Math.abs(ux) <= 1e-9 && uy > 0)
-  const turn = Math.atan2(uy, ux) + (isUpright ? 0 : Math.PI)
+  const angle = Math.atan2(last[1] - ends[0][1], last[0] - ends[0][0])
+  // Legible from below or from the right: anything from just above -90 degrees to 90.
+  const isUpright = angle > -1.57 && angle < 1.58
+  const turn = isUpright ? angle : angle + Math.PI
   const side = Math.sign(away)
 
   paper.line(ink, beside(-2, away), beside(length + 2, away))
@@ -36,6 +36,16 @@ export function dimension(view: View, ink: Ink, places: readonly Flat[], away: n
     paper.text(ink, `${Math.round(metres * 1000)}`, middle, { size: SIZE, align: 'middle', turn })
     from = to
   })
+}
+
+/** Places side by side. */
+export function row(xs: readonly number[], y: number): Flat[] {
+  return xs.map((x) => [x, y])
+}
+
+/** Places one above the other. */
+export function column(x: number, ys: readonly number[]): Flat[] {
+  return ys.map((y) => [x, y])
 }
 
 /** A dash-dotted line with its number in a ring at both ends. */

@@ -1,7 +1,7 @@
 import { STAIR_WIDTH, WALL } from '../../buildings/office/core'
 import { BAY, BAYS_ACROSS, BAYS_ALONG, CORE, DEPTH, EDGE, LENGTH } from '../../buildings/office/plan'
 import { type Flat, outline } from '../../buildings/Solid'
-import { arrow, axis, dimension } from '../annotations'
+import { arrow, axis, column, dimension, row } from '../annotations'
 import type { Element } from '../FloorRecord'
 import { fill } from '../rings'
 import type { View } from '../Sheet'
@@ -28,32 +28,10 @@ export function drawFloor(view: View, elements: readonly Element[], rooms: reado
   const across = Array.from({ length: BAYS_ACROSS + 1 }, (_, i) => i * BAY)
   for (const [i, x] of along.entries()) axis(view, AXES, `${i + 1}`, [x, -3.9], [x, DEPTH + 1.9])
   for (const [i, y] of across.entries()) axis(view, AXES, 'ABCD'[i], [-3.9, y], [LENGTH + 1.9, y])
-  const ends = (length: number) => [-EDGE, length + EDGE]
-  dimension(
-    view,
-    SIZES,
-    along.map((x): Flat => [x, 0]),
-    -20,
-  )
-  dimension(
-    view,
-    SIZES,
-    ends(LENGTH).map((x): Flat => [x, 0]),
-    -29,
-    14,
-  )
-  dimension(
-    view,
-    SIZES,
-    across.map((y): Flat => [0, y]),
-    20,
-  )
-  dimension(
-    view,
-    SIZES,
-    ends(DEPTH).map((y): Flat => [0, y]),
-    29,
-  )
+  dimension(view, SIZES, row(along, 0), -20)
+  dimension(view, SIZES, row([-EDGE, LENGTH + EDGE], 0), -29, 14)
+  dimension(view, SIZES, column(0, across), 20)
+  dimension(view, SIZES, column(0, [-EDGE, DEPTH + EDGE]), 29)
 }
 
 /**

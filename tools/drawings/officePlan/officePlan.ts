@@ -56,7 +56,7 @@ export function officePlan(): OfficePlan {
         page_dimensions: pageOf(sheet),
         layers: LAYERS,
         layer_states: LAYER_STATES,
-        views: [{ name: '楼梯间详图', layer_state: '仅结构' }],
+        views: [{ name: '楼梯间详图', layer_state: 'Initial' }],
       },
       objects,
     },

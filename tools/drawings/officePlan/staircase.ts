@@ -1,7 +1,7 @@
 import { MIDDLE, STAIR_WIDTH, WALL } from '../../buildings/office/core'
 import { CORE } from '../../buildings/office/plan'
-import type { Flat } from '../../buildings/Solid'
-import { axis, dimension } from '../annotations'
+import { type Flat, outline } from '../../buildings/Solid'
+import { axis, column, dimension, row } from '../annotations'
 import type { Element } from '../FloorRecord'
 import type { View } from '../Sheet'
 import { drawElements, staircaseLooks } from './elements'
@@ -26,31 +26,13 @@ export function drawStaircase(view: View, elements: readonly Element[]): void {
   const { foot, run, width } = FLIGHT
   const rows = [south, south + WALL, foot, foot + run, north - WALL, north]
   const columns = [west, LEFT, LEFT + width, RIGHT - width, RIGHT, RIGHT + WALL]
-  dimension(
-    view,
-    SIZES,
-    rows.map((y): Flat => [west, y]),
-    24,
-  )
-  dimension(
-    view,
-    SIZES,
-    columns.map((x): Flat => [x, north]),
-    22,
-  )
+  dimension(view, SIZES, column(west, rows), 24)
+  dimension(view, SIZES, row(columns, north), 22)
   axis(view, AXES, '3', [west, south - 0.5], [west, north + 0.65])
 }
 
 /** Across a wall that goes on. */
 function drawBreak(view: View, y: number): void {
-  const middle = y + WALL / 2
-  view.line(
-    TEXT,
-    [EAST, y - 0.12],
-    [EAST, middle - 0.05],
-    [EAST - 0.04, middle - 0.02],
-    [EAST + 0.04, middle + 0.02],
-    [EAST, middle + 0.05],
-    [EAST, y + WALL + 0.12],
-  )
+  const zigzag = outline(0, -0.12, 0, 0.075, -0.04, 0.105, 0.04, 0.145, 0, 0.175, 0, WALL + 0.12)
+  view.line(TEXT, ...zigzag.map(([u, v]): Flat => [EAST + u, y + v]))
 }

@@ -1,3 +1,4 @@
+import { rectangle } from '../../buildings/elements/walls'
 import type { Flat } from '../../buildings/Solid'
 import { boxOf, type Element, meshOf, onFloor } from '../FloorRecord'
 import type { Ink, View } from '../Sheet'
@@ -8,37 +9,21 @@ import type { Ink, View } from '../Sheet'
 export function drawDoor(view: View, ink: Ink, element: Element): void {
   const [x0, , , x1, y1] = boxOf(element.pieces)
   const [width, side] = x1 > -x0 ? [x1, 1] : [-x0, -1]
-  const hinge = onFloor(element, [0, y1])
-  const corners: Flat[] = [
-    [0, y1],
-    [side * 0.04, y1],
-    [side * 0.04, y1 + width],
-    [0, y1 + width],
-  ]
-  view.ring(
-    ink,
-    corners.map((corner) => onFloor(element, corner)),
-  )
+  drawRectangle(view, ink, element, [0, y1], [side * 0.04, y1 + width])
   // A quarter turn that begins between -180 and 180 degrees.
   const turn = element.angle + (side > 0 ? 0 : Math.PI / 2)
   const start = Math.atan2(Math.sin(turn), Math.cos(turn))
-  view.arc({ ...ink, weight: 0.13 }, hinge, width, start, start + Math.PI / 2)
+  view.arc({ ...ink, weight: 0.13 }, onFloor(element, [0, y1]), width, start, start + Math.PI / 2)
 }
 
 /** The cabin behind the doors, crossed out. */
 export function drawLift(view: View, ink: Ink, element: Element): void {
   drawBox(view, ink, element)
-  const [a, b, c, d] = (
-    [
-      [-0.95, 0.35],
-      [0.95, 0.35],
-      [0.95, 1.95],
-      [-0.95, 1.95],
-    ] as Flat[]
-  ).map((corner) => onFloor(element, corner))
-  view.ring(ink, [a, b, c, d])
-  view.line({ ...ink, weight: 0.13 }, a, c)
-  view.line({ ...ink, weight: 0.13 }, b, d)
+  const [left, right, front, back] = [-0.95, 0.95, 0.35, 1.95]
+  drawRectangle(view, ink, element, [left, front], [right, back])
+  const cross: Ink = { ...ink, weight: 0.13 }
+  view.line(cross, onFloor(element, [left, front]), onFloor(element, [right, back]))
+  view.line(cross, onFloor(element, [left, back]), onFloor(element, [right, front]))
 }
 
 export function drawOval(view: View, ink: Ink, element: Element): void {
@@ -59,16 +44,7 @@ export function drawPlant(view: View, ink: Ink, element: Element): void {
 /** The outermost lines of what is straight, whatever is in it. */
 export function drawBox(view: View, ink: Ink, element: Element): void {
   const [x0, y0, , x1, y1] = boxOf(element.pieces)
-  const corners: Flat[] = [
-    [x0, y0],
-    [x1, y0],
-    [x1, y1],
-    [x0, y1],
-  ]
-  view.ring(
-    ink,
-    corners.map((corner) => onFloor(element, corner)),
-  )
+  drawRectangle(view, ink, element, [x0, y0], [x1, y1])
 }
 
 /** A line for the edge of each step of a flight that climbs towards its own y. */
@@ -77,4 +53,9 @@ export function drawSteps(view: View, ink: Ink, element: Element): void {
   const { positions } = meshOf(element.pieces[0])
   const edges = new Set(Array.from(positions).filter((_, i) => i % 3 === 1))
   for (const y of edges) view.line(ink, onFloor(element, [x0, y]), onFloor(element, [x1, y]))
+}
+
+function drawRectangle(view: View, ink: Ink, element: Element, [x0, y0]: Flat, [x1, y1]: Flat): void {
+  const corners = rectangle(x0, y0, x1 - x0, y1 - y0).map((corner) => onFloor(element, corner))
+  view.ring(ink, corners)
 }
