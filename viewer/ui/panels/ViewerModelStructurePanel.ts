@@ -47,7 +47,7 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
   private refresh = 0
   private readonly search = latest<string, number[]>(
     (text, answered) => this.findByName(text, answered),
-    (found) => this.showFound(found ?? []),
+    (found) => found && this.showFound(found),
   )
 
   constructor(viewer: Viewer3D, title: string, options?: StructureOptions, early?: object) {
@@ -164,8 +164,18 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
     const { viewer } = this
     viewer.searchText = text
     const { model } = viewer.impl
-    if (text && model) model.search(text, answered, () => answered(), ['name'])
-    else answered([])
+    if (!text || !model) {
+      answered([])
+      return
+    }
+    // The database also names types and other things that stand nowhere in the building.
+    const isObject = (dbId: number) => this.instanceTree?.getNodeName(dbId) !== undefined
+    model.search(
+      text,
+      (found) => answered(found.filter(isObject)),
+      () => answered(),
+      ['name'],
+    )
   }
 
   private showFound(found: number[]): void {

@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { cdp, page } from 'vitest/browser'
+import { loadSample, openViewer, settled } from '../../../test/fixtures/pageViewer'
+import { mouse, touch } from '../../../test/hands'
+import type { Viewer3D } from '../../core/Viewer3D'
+import { setLanguage } from '../../foundation/i18n'
+import '../../full'
+import { ViewerModelStructurePanel } from './ViewerModelStructurePanel'
+import { ViewerPropertyPanel } from './ViewerPropertyPanel'
+
+/** The pictures stay here, to be looked at. */
+const PICTURES = '../../../data/pictures'
+
+let viewer: Viewer3D
+let structure: ViewerModelStructurePanel
+let properties: ViewerPropertyPanel
+
+beforeEach(() => setLanguage('zh-HANS'))
+afterEach(async () => {
+  structure.uninitialize()
+  properties.uninitialize()
+  viewer.finish()
+  await setLanguage('en')
+})
+
+async function show(name: 'house' | 'office', width: number): Promise<void> {
+  await page.viewport(width, 700)
+  document.body.replaceChildren()
+  viewer = openViewer()
+  viewer.clientContainer.style.width = `${width}px`
+  viewer.resize()
+  await loadSample(viewer, name)
+  viewer.setDefaultContextMenu()
+  structure = new ViewerModelStructurePanel(viewer, 'Browser')
+  structure.setModel(viewer.model!.getData().instanceTree!)
+  properties = new ViewerPropertyPanel(viewer)
+}
+
+const nameOf = (dbId: number) => structure.getNodeLabel(dbId)
+
+function middleOf(shown: Element | null | undefined): [number, number] {
+  const { left, top, width, height } = shown!.getBoundingClientRect()
+  return [left + width / 2, top + height / 2]
+}
+
+async function click(shown: Element | null | undefined, button: 'left' | 'right' = 'left'): Promise<void> {
+  await mouse.press(...middleOf(shown), { button })
+  await mouse.release(...middleOf(shown), { button })
+}
+
+const menuItem = (text: string) =>
+  Array.from(viewer.container.querySelectorAll('.menuItem')).find((item) => item.textContent === text)
+
+test('walls are found by name, looked at and hidden', async () => {
+  await show('office', 1100)
+  structure.setVisible(true)
+  properties.setVisible(true)
+  const isolated = vi.fn()
+  viewer.addEventListener('isolate', isolated)
+
+  await click(structure.searchbox)
+  await cdp().send('Input.imeSetComposition', { text: 'qiang', selectionStart: 5, selectionEnd: 5 })
+  await new Promise((done) => setTimeout(done, 700))
+  expect(isolated).not.toHaveBeenCalled()
+  await cdp().send('Input.insertText', { text: '墙' })
+  await expect.poll(() => viewer.getIsolatedNodes().length).toBeGreaterThan(10)
+  expect(viewer.getIsolatedNodes().filter((dbId) => !nameOf(dbId).includes('墙'))).toEqual([])
+
+  const wall = viewer.getIsolatedNodes().find((dbId) => !structure.isGroupNode(dbId))!
+  const row = structure.tree!.getElementForNode(wall)!
+  await click(row.querySelector('label'))
+  await expect.poll(() => viewer.getIsolatedNodes()).toEqual([wall])
+  expect(isolated).toHaveBeenCalledTimes(2)
+  expect(structure.searchbox.value).toBe('')
+  await expect.poll(() => properties.title.textContent).toBe(nameOf(wall))
+  await expect.poll(() => row.nextElementSibling?.classList.contains('dim')).toBe(true)
+
+  viewer.showAll()
+  await click(row.querySelector('label'), 'right')
+  expect(viewer.getSelection()).toEqual([wall])
+  await settled(viewer)
+  await page.screenshot({ path: `${PICTURES}/objects.png` })
+  await click(menuItem('隐藏所选'))
+  expect(viewer.getHiddenNodes()).toEqual([wall])
+  await expect.poll(() => row.classList.contains('dim')).toBe(true)
+})
+
+test('on a phone a part is seen beside its properties, wherever it is tapped', async () => {
+  vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
+  await show('house', 375)
+  viewer.fitToView()
+  await settled(viewer)
+  await page.screenshot({ path: `${PICTURES}/x.png` })
+  for (const [x, y] of [
+    [190, 400],
+    [170, 310],
+    [190, 400],
+  ]) {
+    properties.setVisible(false)
+    await touch(`${x},${y} | up | wait 400`)
+    const [selected] = viewer.getSelection()
+    expect(selected, `${x},${y}`).toBeDefined()
+    properties.setVisible(true)
+    await expect.poll(() => properties.title.textContent).toBe(nameOf(selected!))
+    expect(document.elementFromPoint(x!, y!)).toBe(viewer.canvas)
+  }
+  await settled(viewer)
+  await page.screenshot({ path: `${PICTURES}/objectsOnPhone.png` })
+
+  properties.setVisible(false)
+  structure.setVisible(true)
+  const row = structure.tree!.getElementForNode(structure.rootId!)?.querySelector('leaf, group > group')
+  const [x, y] = middleOf(row?.querySelector('label'))
+  await touch(`${x},${y} | wait 700 | up`)
+  expect(menuItem('隔离')).toBeDefined()
+  await page.screenshot({ path: `${PICTURES}/structureOnPhone.png` })
+})
