@@ -152,8 +152,18 @@ export function watchTaps(element: HTMLElement, hand: (event: GestureEvent) => v
       [Hammer.Press, { event: 'press', time: PRESS_TIME }],
     ],
   }) as Manager
-  manager.on('hammer.input', measureWith(manager))
-  manager.on('doubletap press', (input) => hand(gestureOf(input.type, input)))
+  const measure = measureWith(manager)
+  let pressed = false
+  manager.on('hammer.input', (input) => {
+    measure(input)
+    if (input.isFirst) pressed = false
+    // Else the finger, as it goes up, would click what the press has opened below it.
+    if (pressed && input.isFinal && input.srcEvent.cancelable) input.srcEvent.preventDefault()
+  })
+  manager.on('doubletap press', (input) => {
+    pressed = input.type === 'press'
+    hand(gestureOf(input.type, input))
+  })
 }
 
 /** Settings of a tap that may move `slip` pixels. */

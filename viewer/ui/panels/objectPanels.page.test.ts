@@ -48,8 +48,7 @@ async function click(shown: Element | null | undefined, button: 'left' | 'right'
   await mouse.release(...middleOf(shown), { button })
 }
 
-const menuItem = (text: string) =>
-  Array.from(viewer.container.querySelectorAll('.menuItem')).find((item) => item.textContent === text)
+const menuItem = (key: string) => viewer.container.querySelector(`.menuItem[data-i18n="${key}"]`)
 
 test('walls are found by name, looked at and hidden', async () => {
   await show('office', 1100)
@@ -80,7 +79,7 @@ test('walls are found by name, looked at and hidden', async () => {
   expect(viewer.getSelection()).toEqual([wall])
   await settled(viewer)
   await page.screenshot({ path: `${PICTURES}/objects.png` })
-  await click(menuItem('隐藏所选'))
+  await click(menuItem('Hide Selected'))
   expect(viewer.getHiddenNodes()).toEqual([wall])
   await expect.poll(() => row.classList.contains('dim')).toBe(true)
 })
@@ -90,7 +89,6 @@ test('on a phone a part is seen beside its properties, wherever it is tapped', a
   await show('house', 375)
   viewer.fitToView()
   await settled(viewer)
-  await page.screenshot({ path: `${PICTURES}/x.png` })
   for (const [x, y] of [
     [190, 400],
     [170, 310],
@@ -112,6 +110,6 @@ test('on a phone a part is seen beside its properties, wherever it is tapped', a
   const row = structure.tree!.getElementForNode(structure.rootId!)?.querySelector('leaf, group > group')
   const [x, y] = middleOf(row?.querySelector('label'))
   await touch(`${x},${y} | wait 700 | up`)
-  expect(menuItem('隔离')).toBeDefined()
+  expect(menuItem('Isolate')).not.toBeNull()
   await page.screenshot({ path: `${PICTURES}/structureOnPhone.png` })
 })

@@ -323,7 +323,6 @@ export class Tree<Node> {
         answer(node, event)
       })
     listen('click', (node, event) => {
-      if (finger?.answered === 'press') return
       if ((event.target as Element).localName === 'icon') delegate.onTreeNodeIconClick(this, node, event)
       else delegate.onTreeNodeClick(this, node, event)
     })
