@@ -1,3 +1,4 @@
+import { callPage } from '../foundation/callPage'
 import type { FileLoaderClass, LoadErrorCallback } from '../foundation/FileLoader'
 import { FileLoaderManager } from '../foundation/FileLoaderManager'
 import type { LoadOptions } from '../loading/LoadOptions'
@@ -51,12 +52,12 @@ export class ModelLoads {
       (model) => {
         if (!this.loaders.has(loader)) return
         this.show(model as RenderModel)
-        onSuccess?.()
+        callPage(() => onSuccess?.())
       },
       (...error) => {
         if (!this.loaders.has(loader)) return
         this.viewer.showSpinner(false)
-        onError?.(...error)
+        callPage(() => onError?.(...error))
       },
     )
   }

@@ -186,6 +186,39 @@ function rounded(value: object): unknown {
   return JSON.parse(JSON.stringify(value, (_, part) => (typeof part === 'number' ? +part.toFixed(3) : part)))
 }
 
+test('what a page throws keeps no model from coming, and no viewer from ending', async () => {
+  const reported = vi.spyOn(window, 'reportError').mockReturnValue()
+  for (const type of ['progress', 'selection', 'modelUnloaded']) {
+    viewer.addEventListener(type, () => {
+      throw new Error(type)
+    })
+  }
+  await loadSample(viewer, 'house')
+  viewer.select(idOf('墙'))
+  viewer.finish()
+  expect(viewer.container?.isConnected ?? false).toBe(false)
+  const types = new Set(reported.mock.calls.map(([error]) => (error as Error).message))
+  expect([...types]).toEqual(['progress', 'selection', 'modelUnloaded'])
+  reported.mockRestore()
+})
+
+test('without an object tree a saved view hides at once, and tells that it isolates nothing', async () => {
+  await loadSample(viewer, 'house')
+  const { model, impl } = viewer
+  model!.getObjectTree = (_, onError) => onError?.()
+  const state = (objects: object) => ({
+    objectSet: [objects],
+    renderOptions: { environment: 'Dark Sky', ambientOcclusion: { radius: 3, intensity: 0.7 } },
+  })
+  const before = [...viewer.listeners!.values()].flat().length
+  const wall = idOf('墙')
+  expect(viewer.restoreState(state({ hidden: [wall] }))).toBe(true)
+  expect(viewer.getHiddenNodes()).toEqual([wall])
+  expect([impl.renderer().getAORadius(), impl.renderer().getAOIntensity()]).toEqual([3, 0.7])
+  expect(viewer.restoreState(state({ isolated: [wall] }))).toBe(false)
+  expect([...viewer.listeners!.values()].flat()).toHaveLength(before)
+})
+
 test('a light preset looks the same after any other', async () => {
   await loadSample(viewer, 'house')
   const lampIn = (preset: number) => {

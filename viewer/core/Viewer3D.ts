@@ -1,5 +1,6 @@
 import { engineParts } from '../engine/engineParts'
 import { Viewer3DImpl } from '../engine/Viewer3DImpl'
+import { callPage } from '../foundation/callPage'
 import { detectWebGL } from '../foundation/detectWebGL'
 import { element } from '../foundation/dom'
 import type { LoadErrorCallback } from '../foundation/FileLoader'
@@ -57,6 +58,7 @@ export class Viewer3D extends ViewOperations {
   declare canvas: HTMLCanvasElement
   declare prefs: Preferences
   config: ViewerConfig | undefined
+  override survivesListeners = true
   started = false
   running = false
   contextMenu: ContextMenu | null = null
@@ -422,21 +424,21 @@ export class Viewer3D extends ViewOperations {
   }
 
   triggerContextMenu(event: GestureEvent | MouseEvent): boolean {
-    this.config?.onTriggerContextMenuCallback?.(event)
+    callPage(() => this.config?.onTriggerContextMenuCallback?.(event))
     this.contextMenu?.show(event)
     return this.contextMenu !== null
   }
 
   triggerSelectionChanged(dbIds: number[] | null): void {
-    this.config?.onTriggerSelectionChangedCallback?.(dbIds)
+    callPage(() => this.config?.onTriggerSelectionChangedCallback?.(dbIds))
   }
 
   triggerDoubleTapCallback(event: GestureEvent): void {
-    this.config?.onTriggerDoubleTapCallback?.(event)
+    callPage(() => this.config?.onTriggerDoubleTapCallback?.(event))
   }
 
   triggerSingleTapCallback(event: GestureEvent): void {
-    this.config?.onTriggerSingleTapCallback?.(event)
+    callPage(() => this.config?.onTriggerSingleTapCallback?.(event))
   }
 
   registerContextMenuCallback(id: string, callback: ContextMenuCallback): void {
@@ -449,7 +451,7 @@ export class Viewer3D extends ViewOperations {
 
   /** Each may change the items before the menu shows. */
   runContextMenuCallbacks(menu: unknown[], status: unknown): void {
-    for (const callback of this.contextMenuCallbacks.values()) callback(menu, status)
+    for (const callback of this.contextMenuCallbacks.values()) callPage(() => callback(menu, status))
   }
 
   // --- Live review ------------------------------------------------------------------------------------------

@@ -1,10 +1,8 @@
 import { type CameraDescription, switchProjection } from '../engine/fileViews'
-import { waitForModel } from '../engine/waitForModel'
 import { stderr } from '../foundation/stderr'
 import { Vector3, Vector4 } from '../foundation/three'
 import type { VktLoader } from '../loading/VktLoader'
 import { LightPresets } from '../materials/lightPresets'
-import { OBJECT_TREE_CREATED_EVENT, OBJECT_TREE_UNAVAILABLE_EVENT } from '../shared/eventNames'
 import { applyStateFilter, type StateFilter } from './applyStateFilter'
 import type { Viewer3D } from './Viewer3D'
 
@@ -166,7 +164,10 @@ export class ViewerState {
 
   // --- Applying -----------------------------------------------------------------------------------------------
 
-  /** Answers false, and changes nothing, without a record or a model and while the camera travels. */
+  /**
+   * Answers false, and changes nothing, without a record or a model and while the camera travels. Also when all but an
+   * isolation could be restored.
+   */
   restoreState(viewerState: ViewerStateRecord, filter?: StateFilter, immediate = false): boolean {
     const { viewer } = this
     if (!viewerState) {
@@ -187,12 +188,12 @@ export class ViewerState {
       return false
     }
     const { objectSet, viewport, renderOptions, cutplanes } = state
-    if (Array.isArray(objectSet) && objectSet[0]) this.restoreObjects(objectSet[0])
+    const isShown = !Array.isArray(objectSet) || !objectSet[0] || this.restoreObjects(objectSet[0])
     if (viewport) this.restoreCameraState(this.cameraOf(viewport), immediate)
     if (renderOptions) this.restoreRenderOptions(renderOptions)
     if (Array.isArray(cutplanes)) viewer.setCutPlanes(planesOf(cutplanes))
     for (const extension of viewer.loadedExtensions?.values() ?? []) extension.restoreState(state, immediate)
-    return true
+    return isShown
   }
 
   restoreCameraState(camera: CameraState, immediate = false): void {
@@ -215,26 +216,32 @@ export class ViewerState {
     impl.syncCamera(true)
   }
 
-  private restoreObjects({ id, isolated, hidden, explodeScale }: Partial<ObjectState>): void {
+  /** Answers false when it is known that what was isolated can't be: that takes the object tree. */
+  private restoreObjects({ id, isolated, hidden, explodeScale }: Partial<ObjectState>): boolean {
     const { viewer } = this
     if (id) viewer.select(numbersOf(id))
     const isolatedIds = numbersOf(isolated)
-    viewer.isolate(isolatedIds)
-    const hiddenIds = isolatedIds.length ? [] : numbersOf(hidden)
-    if (hiddenIds.length) this.afterIsolation(() => viewer.hide(hiddenIds))
+    let isShown = true
+    const hide = () => {
+      const ids = numbersOf(hidden)
+      if (ids.length) viewer.hide(ids)
+    }
+    // Isolation waits for the tree, and would show again what was hidden before it.
+    viewer.model?.getObjectTree(
+      () => {
+        viewer.isolate(isolatedIds)
+        if (!isolatedIds.length) hide()
+      },
+      () => {
+        isShown = isolatedIds.length === 0
+        if (!isShown) return
+        viewer.impl.visibilityManager.isolate()
+        hide()
+      },
+    )
     const scale = Number.parseFloat(String(explodeScale))
     if (Number.isFinite(scale)) viewer.explode(scale)
-  }
-
-  /** Isolation waits for the object tree, and would show again what was hidden before it. */
-  private afterIsolation(hide: () => void): void {
-    const { viewer } = this
-    const { model } = viewer
-    if (!model || model.isObjectTreeCreated()) {
-      hide()
-      return
-    }
-    waitForModel(viewer, model, [OBJECT_TREE_CREATED_EVENT, OBJECT_TREE_UNAVAILABLE_EVENT], hide)
+    return isShown
   }
 
   /** What a record leaves out stays as it is. */
@@ -261,13 +268,14 @@ export class ViewerState {
   }: NonNullable<ViewerStateRecord['renderOptions']>): void {
     const { viewer } = this
     const { impl, prefs } = viewer
+    // A preset has an occlusion and lamps of its own.
+    const preset = LightPresets.findIndex(({ name }) => name === environment)
+    if (preset >= 0) viewer.setLightPreset(preset)
     const { enabled = prefs.get('ambientShadows') as boolean, radius, intensity } = ambientOcclusion ?? {}
     if (isNumber(radius) && isNumber(intensity)) {
       impl.renderer().setAOOptions(radius, intensity)
       impl.renderer().composeFinalFrame(false)
     }
-    const preset = LightPresets.findIndex(({ name }) => name === environment)
-    if (preset >= 0) viewer.setLightPreset(preset)
     const { lightMultiplier, exposure } = toneMap ?? {}
     if (isNumber(lightMultiplier) && isNumber(exposure)) {
       if (impl.dir_light1) impl.dir_light1.intensity = 2 ** lightMultiplier

@@ -1,12 +1,7 @@
 import { waitForModel } from '../engine/waitForModel'
 import { Box3 } from '../foundation/three'
 import type { RenderModel } from '../scene/RenderModel'
-import {
-  GEOMETRY_LOADED_EVENT,
-  MODEL_UNLOADED_EVENT,
-  OBJECT_TREE_CREATED_EVENT,
-  OBJECT_TREE_UNAVAILABLE_EVENT,
-} from '../shared/eventNames'
+import { GEOMETRY_LOADED_EVENT, MODEL_UNLOADED_EVENT } from '../shared/eventNames'
 import type { ViewOperations } from './ViewOperations'
 
 /**
@@ -25,19 +20,13 @@ export function fitObjects(viewer: ViewOperations, objectIds?: number[] | true |
   })
 }
 
-/** At once, or as soon as both tree and geometry are there; never when the tree fails or the model goes. */
+/** At once, or as soon as the geometry is there and the tree has come or failed; never when the model goes. */
 function whenComplete(viewer: ViewOperations, model: RenderModel, act: () => void): void {
-  const isComplete = () => model.isObjectTreeCreated() && model.isLoadDone()
-  if (isComplete()) {
-    act()
-    return
+  const types = [GEOMETRY_LOADED_EVENT, MODEL_UNLOADED_EVENT]
+  const awaitGeometry = () => {
+    if (!viewer.impl?.modelQueue().getModels().includes(model)) return
+    if (model.isLoadDone()) act()
+    else waitForModel(viewer, model, types, (type) => type === GEOMETRY_LOADED_EVENT && act())
   }
-  const ends = [OBJECT_TREE_UNAVAILABLE_EVENT, MODEL_UNLOADED_EVENT]
-  waitForModel(
-    viewer,
-    model,
-    [OBJECT_TREE_CREATED_EVENT, GEOMETRY_LOADED_EVENT, ...ends],
-    (type) => !ends.includes(type) && act(),
-    (type) => ends.includes(type) || isComplete(),
-  )
+  model.getObjectTree(awaitGeometry, awaitGeometry)
 }

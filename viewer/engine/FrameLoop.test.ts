@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
 import { recordingEngine } from '../../test/fixtures/recordingEngine'
 import { Box3, Mesh, Vector3 } from '../foundation/three'
+import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import { clipPlanes } from './clipPlanes'
 
 vi.stubGlobal('ENABLE_TRACE', false)
@@ -107,14 +108,28 @@ test('a request made during a frame is served by the next one', () => {
 
 test('a frame that fails is drawn again', () => {
   const { engine, frame } = engineWithModel()
+  vi.spyOn(engine.matman(), 'getCutPlanesRaw').mockImplementationOnce(() => {
+    throw new Error('ours')
+  })
+  engine.syncCamera()
+  expect(frame).toThrow('ours')
+  expect(frame()).toContain('beginScene')
+})
+
+test('what a page throws goes to the browser, and the picture goes on', () => {
+  const reported = vi.fn()
+  vi.stubGlobal('reportError', reported)
+  const { engine, frame } = engineWithModel()
   const fail = () => {
-    engine.api.removeEventListener('cameraChanged', fail)
-    throw new Error('a listener')
+    throw new Error('the page')
   }
   engine.api.addEventListener('cameraChanged', fail)
+  engine.fpsCallback = fail
+  engine.keyFrameAnimator = new KeyFrameAnimator(engine, engine.model!, { duration: 5 })
+  engine.keyFrameAnimator.play(0, fail)
   engine.syncCamera()
-  expect(frame).toThrow('a listener')
-  expect(frame()).toContain('beginScene')
+  expect(frame()).toContain('composeFinalFrame')
+  expect(reported).toHaveBeenCalledTimes(3)
 })
 
 test('an animation may end the viewer', () => {

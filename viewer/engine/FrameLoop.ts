@@ -1,3 +1,4 @@
+import { callPage } from '../foundation/callPage'
 import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { isMobileDevice } from '../shared/device'
@@ -301,6 +302,6 @@ export class FrameLoop {
   private measure(timeStamp: number): void {
     if (!(this.lastTimeStamp > 0)) return
     this.frameAverage = 0.8 * this.frameAverage + 0.2 * (timeStamp - this.lastTimeStamp)
-    this.engine.fpsCallback?.(this.fps())
+    callPage(() => this.engine.fpsCallback?.(this.fps()))
   }
 }

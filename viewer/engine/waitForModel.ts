@@ -1,16 +1,15 @@
 import type { EventDispatcher } from '../foundation/EventDispatcher'
 import type { RenderModel } from '../scene/RenderModel'
 
-/** Calls back once, at the first of these events of the model that is enough, and then listens no more. */
+/** Calls back once, at the first of these events of the model, and then listens no more. */
 export function waitForModel(
   events: EventDispatcher,
   model: RenderModel,
   types: string[],
   act: (type: string) => void,
-  isEnough: (type: string) => boolean = () => true,
 ): void {
   const listen = (event: { type: string; model?: RenderModel }) => {
-    if (event.model !== model || !isEnough(event.type)) return
+    if (event.model !== model) return
     for (const type of types) events.removeEventListener(type, listen)
     act(event.type)
   }

@@ -5,6 +5,7 @@ import type {
   VIEWER_RESIZE_EVENT,
   VIEWER_STATE_RESTORED_EVENT,
 } from '../shared/eventNames'
+import { callPage } from './callPage'
 import type { ScreenModeValue } from './ScreenModeDelegate'
 
 export interface ViewerEvent {
@@ -50,6 +51,8 @@ export type EventListener<Type extends string = string> = (event: EventOf<Type>)
 export class EventDispatcher {
   /** Made at first use. An owner drops all listeners by putting an empty map here. */
   declare listeners?: Map<string, EventListener[]>
+  /** An error in a listener goes to the browser, and the others are still called. Otherwise it ends the event. */
+  declare survivesListeners?: boolean
 
   /** Gives the operations to a class or an object. */
   apply(object: object): void {
@@ -94,7 +97,10 @@ export class EventDispatcher {
     const record: ViewerEvent = typeof event === 'string' ? { type: event } : event
     record.target ??= this
     if (!record.type) throw new Error('event type unknown.')
-    for (const listener of [...(this.listeners.get(record.type) ?? [])]) listener.call(this, record)
+    for (const listener of [...(this.listeners.get(record.type) ?? [])]) {
+      if (this.survivesListeners) callPage(() => listener.call(this, record))
+      else listener.call(this, record)
+    }
   }
 
   dispatchEvent<Type extends string>(event: FiredEvent<Type> | Type): void {

@@ -1,3 +1,4 @@
+import { callPage } from '../foundation/callPage'
 import { stderr } from '../foundation/stderr'
 import type { Gyrel } from '../navigation/Gyrel'
 import { isMac } from '../shared/device'
@@ -167,7 +168,9 @@ export class ToolController {
     this.applyCursor()
     let moving = this.utilities.update()
     this.stack.forEach((tool) => {
-      if (tool.update?.(time)) moving = true
+      callPage(() => {
+        if (tool.update?.(time)) moving = true
+      })
     })
     const { navigation } = this.viewer
     this.cameraUpdated = Boolean(navigation.getCamera()?.dirty)

@@ -1,3 +1,4 @@
+import { callPage } from '../../foundation/callPage'
 import type { RenderModel } from '../../scene/RenderModel'
 import { type Animation, type TrackOwner, UPDATE_CAMERA, UPDATE_SCENE } from './Animation'
 import { AnimationHandler } from './AnimationHandler'
@@ -63,7 +64,7 @@ export class KeyFrameAnimator implements TrackOwner {
     let changes = this.updateFlag
     if (this.isPlaying && !this.isPaused) {
       this.currentTime = Math.min(this.currentTime + delta, this.duration)
-      this.onPlayCallback?.(this.duration > 0 ? (this.currentTime / this.duration) * 100 : 0)
+      callPage(() => this.onPlayCallback?.(this.duration > 0 ? (this.currentTime / this.duration) * 100 : 0))
       // Who is told of the end may have paused already.
       if (this.currentTime >= this.duration && !this.isPaused) this.pause()
       changes |= UPDATE_SCENE

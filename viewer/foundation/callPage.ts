@@ -1,0 +1,10 @@
+/** Runs what a page has given us. An error in it goes to the browser, as if we had not called, and stops nothing of ours. */
+export function callPage(call: () => void): void {
+  try {
+    call()
+  } catch (error) {
+    // Older phones have no such function.
+    if ('reportError' in globalThis) reportError(error)
+    else setTimeout(() => Promise.reject(error))
+  }
+}
