@@ -66,11 +66,11 @@ export class RenderOptionsPanel extends DockingPanel {
     })
     this.saoRadius = this.addSlider('AO Radius', 0, 100, 1, (radius) => {
       context.setAOOptions(radius)
-      context.composeFinalFrame()
+      impl.redrawOverlays()
     })
     this.saoIntensity = this.addSlider('AO Intensity', 0, 3, 0.1, (intensity) => {
       context.setAOOptions(undefined, intensity)
-      context.composeFinalFrame()
+      impl.redrawOverlays()
     })
 
     this.groundShadowAlpha = this.addSlider('Shadow Alpha', 0, 2, 0.1, (alpha) =>

@@ -122,6 +122,10 @@ test('rendering options set the renderer, and show what others have set', () => 
   choose(panel.toneMapMethod.dropdownElement, 'Canon-Lum')
   expect(panel.exposureBias.sliderElement.disabled).toBe(false)
 
+  viewer.impl.renderer().setAOOptions(0.06)
+  panel.saoIntensity.stepperElement.value = '2'
+  panel.saoIntensity.stepperElement.dispatchEvent(new Event('change'))
+  expect([viewer.impl.renderer().getAORadius(), viewer.impl.renderer().getAOIntensity()]).toEqual([0.06, 2])
   panel.saoToggle.caption.click()
   expect([panel.saoRadius.sliderElement.disabled, viewer.prefs.get('ambientShadows')]).toEqual([true, false])
   panel.celToggle.caption.click()

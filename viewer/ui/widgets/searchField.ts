@@ -1,5 +1,6 @@
 import { element } from '../../foundation/dom'
 import { translate } from '../../foundation/i18n'
+import './searchField.css'
 
 /** Milliseconds without a key until the text counts as typed. */
 const PAUSE = 500
