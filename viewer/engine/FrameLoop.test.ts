@@ -140,6 +140,29 @@ test('an animation may end the viewer', () => {
   expect(steer).not.toHaveBeenCalled()
 })
 
+test('the shadow stays until the next one is done, which takes several pictures, also while parts move', () => {
+  const { engine, calls, frame } = engineWithModel()
+  const batches = Array.from({ length: 35 }, () => ({}))
+  vi.spyOn(engine.modelQueue(), 'getGeomScenes').mockReturnValue(batches as never)
+  const steps = new Set(['clear', 'postprocess', 'renderShadow', 'composeFinalFrame'])
+  const shadowSteps = (moves: boolean) => {
+    if (moves) engine.sceneUpdated(true)
+    frame()
+    return calls.filter((call) => steps.has(call)).join(' ')
+  }
+  const whileMoving = Array.from({ length: 5 }, () => shadowSteps(true))
+  expect(whileMoving).toEqual([
+    'clear renderShadow composeFinalFrame',
+    'renderShadow composeFinalFrame',
+    'renderShadow composeFinalFrame',
+    'renderShadow postprocess composeFinalFrame',
+    'clear renderShadow composeFinalFrame',
+  ])
+  // Then the picture is drawn once more for it, and nothing comes after.
+  const after = Array.from({ length: 6 }, () => shadowSteps(false))
+  expect(after).toEqual(['', '', 'postprocess', 'renderShadow composeFinalFrame', '', ''])
+})
+
 test('a reflection is finished with the shadow that lies on it', () => {
   const { engine, frame } = engineWithModel()
   const isValid = vi.fn(() => false)

@@ -33,11 +33,15 @@ export class FrameLoop {
   /** Milliseconds that a picture may take now. */
   targetFrameTime = this.times.target
   private phase: number = RENDER_NORMAL
+  /** The present picture is shown only when it is whole. */
+  private isUnseen = false
   private request = 0
   private isOver = false
 
   // What others have asked for since the last frame.
   private needsClear = false
+  /** The picture that is asked for is to be shown only when it is whole. */
+  private asksUnseen = false
   private needsRender = false
   private overlayDirty = false
   private sceneDirty = false
@@ -65,6 +69,13 @@ export class FrameLoop {
 
   /** The whole picture has become old. */
   redraw(): void {
+    this.needsClear = true
+    this.asksUnseen = false
+  }
+
+  /** A detail of the picture has become old: nobody must see how the rest is drawn again. */
+  redrawUnseen(): void {
+    this.asksUnseen ||= !this.needsClear
     this.needsClear = true
   }
 
@@ -122,6 +133,7 @@ export class FrameLoop {
     // Requests that come from here on are for the next frame.
     const { needsClear, needsRender } = this
     this.needsClear = this.needsRender = false
+    if (needsClear || needsRender) this.isUnseen = needsClear && this.asksUnseen
     const frame: Frame = {
       timeStamp,
       moved,
@@ -139,6 +151,7 @@ export class FrameLoop {
       this.needsRender ||= needsRender
       throw error
     }
+    if (this.isUnseen && this.phase !== RENDER_FINISHED) frame.shows = false
     if (frame.shows) engine.renderer().composeFinalFrame(frame.shows === 'without occlusion')
     if (frame.shows) this.measure(timeStamp)
     this.lastMoved = moved

@@ -68,7 +68,11 @@ export class GroundEffects {
   readonly shadow: GroundShadow
   private reflection: GroundReflection | undefined
   private isShadowOn = true
-  private shadowNeedsClear = true
+  /** What casts the shadow has changed since it was begun. */
+  private isShadowOld = true
+  private isDrawingShadow = false
+  /** As `setTransform` of the shadow takes it. */
+  private shadowPlace: Parameters<GroundShadow['setTransform']> | undefined
   /** Drawn into the current picture already. */
   private shadowRendered = false
   private reflectionFinished = false
@@ -98,7 +102,7 @@ export class GroundEffects {
     const box =
       (model && !model.isLoadDone() && model.getBoundingBox()) || engine.getVisibleBounds(true, false)
     if (box.isEmpty()) return
-    this.shadowNeedsClear = true
+    this.isShadowOld = true
     const centre = box.getCenter(new Vector3())
     const right = new Vector3(1, 0, 0)
     const upright = box.clone()
@@ -109,7 +113,7 @@ export class GroundEffects {
     const size = upright.getSize(new Vector3())
     const side = 1.25 * Math.max(size.x, size.z)
     size.set(side, 1.01 * size.y, side)
-    this.shadow.setTransform(centre, size, camera.worldup, right)
+    this.shadowPlace = [centre, size, camera.worldup.clone(), right]
     reflection?.setTransform(
       centre.clone().addScaledVector(camera.worldup, -size.y / 2),
       camera.worldup,
@@ -117,26 +121,36 @@ export class GroundEffects {
     )
   }
 
-  /** Answers true in the frame in which the shadow was completed. */
+  /**
+   * Answers true in the frame in which the first shadow was completed. The last one stays until the next is done, and
+   * that is not begun anew while things move, or it would never be done.
+   */
   updateShadow(colorCleared: boolean): boolean {
     const { engine, shadow } = this
     const queue = engine.modelQueue()
     if (!this.isShadowOn || queue.isEmpty() || engine.isLoading) return false
     if (colorCleared) this.shadowRendered = false
-    if (this.shadowDrawing.batches !== queue.getGeomScenes()) this.shadowNeedsClear = true
-    if (this.shadowNeedsClear) {
-      this.shadowNeedsClear = false
-      shadow.clear()
-      this.shadowDrawing.restart(queue.getGeomScenes())
-    }
-    if (shadow.isValid()) {
-      this.drawShadow()
+    const isOther = this.shadowDrawing.batches !== queue.getGeomScenes()
+    if (isOther || (this.isShadowOld && !this.isDrawingShadow)) this.beginShadow()
+    if (shadow.isValid()) this.drawShadow()
+    if (!this.isDrawingShadow) return false
+    if (!this.shadowDrawing.continue((batch) => shadow.renderIntoShadow(batch))) return false
+    this.isDrawingShadow = false
+    shadow.postprocess()
+    if (this.shadowRendered && !this.reflection) {
+      engine.loop.redrawUnseen()
       return false
     }
-    if (!this.shadowDrawing.continue((batch) => shadow.renderIntoShadow(batch))) return false
-    shadow.postprocess()
     this.drawShadow()
     return true
+  }
+
+  private beginShadow(): void {
+    this.isShadowOld = false
+    this.isDrawingShadow = true
+    if (this.shadowPlace) this.shadow.setTransform(...this.shadowPlace)
+    this.shadow.clear()
+    this.shadowDrawing.restart(this.engine.modelQueue().getGeomScenes())
   }
 
   updateReflection(colorCleared: boolean): ReflectionStep {
@@ -157,7 +171,7 @@ export class GroundEffects {
     // The shadow lies on the layer, and may take longer.
     this.reflectionFinished =
       this.reflectionDrawing.continue(draw, !engine.progressiveRender) &&
-      (!this.isShadowOn || this.shadow.isValid())
+      (!this.isShadowOn || (this.shadow.isValid() && !this.isDrawingShadow))
     if (!this.reflectionFinished && queue.isDone()) return NOTHING
     this.composeReflection(reflection)
     if (!queue.isDone()) return NOTHING
@@ -168,6 +182,7 @@ export class GroundEffects {
   toggleShadow(on: boolean): boolean {
     if (on === this.isShadowOn) return false
     this.isShadowOn = on
+    this.shadow.forget()
     this.place()
     return true
   }
@@ -201,13 +216,16 @@ export class GroundEffects {
 
   /** A model was unloaded: nothing of it may stay in memory. What is left begins anew with the next picture. */
   forgetBatches(): void {
+    this.shadow.forget()
     this.shadowDrawing.restart([])
     this.reflectionDrawing.restart([])
   }
 
   /** After the GPU has forgotten everything. */
   rebuild(): void {
-    this.shadowNeedsClear = true
+    this.shadow.forget()
+    this.isDrawingShadow = false
+    this.isShadowOld = true
     this.place()
   }
 

@@ -47,6 +47,10 @@ export class GroundShadow {
   private readonly scene = new Scene()
   private readonly target: RenderTarget
   private readonly spareTarget: RenderTarget
+  /** The last finished shadow, which stays until the next one is finished. */
+  private readonly shownTarget: RenderTarget
+  /** Where the shadow lies that is being drawn. */
+  private readonly next = { center: new Vector3(), scale: new Vector3() }
   private readonly depthMaterial = new ShaderMaterial(GroundDepthShader, {
     side: DoubleSide,
     blending: NoBlending,
@@ -68,7 +72,8 @@ export class GroundShadow {
     const size = texSize || 64
     this.target = new RenderTarget(size, size, { isSmooth: true, hasDepth: true })
     this.spareTarget = this.target.clone()
-    this.colorMaterial.uniforms.tDepth.value = this.target
+    this.shownTarget = this.target.clone()
+    this.colorMaterial.uniforms.tDepth.value = this.shownTarget
     for (const { material } of [this.blurAcross, this.blurAlong]) {
       material.defines.KERNEL_SCALE = ((pixScale || 1) / size).toFixed(4)
       material.defines.KERNEL_RADIUS = (blurRadius || 7).toFixed(2)
@@ -85,7 +90,7 @@ export class GroundShadow {
 
   /**
    * The box that casts the shadow: its centre, and its extents along the camera's up (x), along `lookDir` (y) and
-   * along the camera's right (z). `lookDir` points from the ground up.
+   * along the camera's right (z). `lookDir` points from the ground up. Counts for the shadow that is drawn from now on.
    */
   setTransform(center: Vector3, size: Vector3, lookDir: Vector3, upDir?: Vector3): void {
     const { camera } = this
@@ -99,11 +104,8 @@ export class GroundShadow {
     camera.position.copy(center).addScaledVector(lookDir, -(size.y / 2 + 1))
     if (upDir) camera.up.copy(upDir)
     camera.lookAt(center)
-    for (const object of this.scene.children) {
-      object.position.copy(center)
-      object.quaternion.copy(camera.quaternion)
-      object.scale.set(size.z, size.x, size.y)
-    }
+    this.next.center.copy(center)
+    this.next.scale.set(size.z, size.x, size.y)
   }
 
   /** Adds a scene or batch to the shadow; ghosts cast none. */
@@ -118,8 +120,13 @@ export class GroundShadow {
   /** When everything is in the shadow. */
   postprocess(): void {
     this.blurAlong.render(this.renderer, this.spareTarget, this.target)
-    this.blurAcross.render(this.renderer, this.target, this.spareTarget)
+    this.blurAcross.render(this.renderer, this.shownTarget, this.spareTarget)
     this.bufferValid = true
+    for (const object of this.scene.children) {
+      object.position.copy(this.next.center)
+      object.quaternion.copy(this.camera.quaternion)
+      object.scale.copy(this.next.scale)
+    }
   }
 
   /** Onto the screen without a target. */
@@ -127,6 +134,7 @@ export class GroundShadow {
     if (this.bufferValid) this.renderer.render(this.scene, camera, target ?? undefined)
   }
 
+  /** Begins anew. What is shown stays. */
   clear(): void {
     const { renderer } = this
     const color = renderer.getClearColor().clone()
@@ -134,6 +142,10 @@ export class GroundShadow {
     renderer.setClearColor(new Color(0, 0, 0), 0)
     renderer.clearTarget(this.target, true, true, false)
     renderer.setClearColor(color, alpha)
+  }
+
+  /** Nothing is shown until another shadow is finished. */
+  forget(): void {
     this.bufferValid = false
   }
 
@@ -155,6 +167,7 @@ export class GroundShadow {
     return this.colorMaterial.uniforms.uShadowColor.value.w
   }
 
+  /** There is something to show. */
   isValid(): boolean {
     return this.bufferValid
   }
@@ -167,6 +180,7 @@ export class GroundShadow {
   dispose(): void {
     this.target.dispose()
     this.spareTarget.dispose()
+    this.shownTarget.dispose()
     this.depthMaterial.dispose()
     this.colorMaterial.dispose()
     this.blurAcross.dispose()
