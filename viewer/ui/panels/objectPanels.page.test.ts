@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page } from 'vitest/browser'
 import { loadSample, openViewer, settled } from '../../../test/fixtures/pageViewer'
+import { shownRows } from '../../../test/fixtures/shownRows'
 import { mouse, touch } from '../../../test/hands'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { setLanguage } from '../../foundation/i18n'
+import { MathUtils } from '../../foundation/three'
 import '../../full'
 import { ViewerModelStructurePanel } from './ViewerModelStructurePanel'
 import { ViewerPropertyPanel } from './ViewerPropertyPanel'
@@ -112,4 +114,50 @@ test('on a phone a part is seen beside its properties, wherever it is tapped', a
   await touch(`${x},${y} | wait 700 | up`)
   expect(menuItem('Isolate')).not.toBeNull()
   await page.screenshot({ path: `${PICTURES}/structureOnPhone.png` })
+})
+
+test('rows that are made as groups are opened look like those of a whole tree', async () => {
+  await show('house', 375)
+  // Its picture is no matter here, and would take most of the time.
+  viewer.impl.resize(40, 40)
+  const whole = new ViewerModelStructurePanel(viewer, 'Browser', { startCollapsed: false })
+  const panels = [whole, structure]
+  const { instanceTree } = viewer.model!.getData()
+  viewer.select(20)
+  for (const panel of panels) {
+    panel.setModel(instanceTree!)
+    panel.setVisible(true)
+  }
+  whole.tree!.setAllCollapsed(true)
+  whole.tree!.setCollapsed(whole.rootId!, false)
+  const objects = [...whole.tree!.nodeToElement.keys()].map(Number)
+  expect(structure.tree!.nodeToElement.size).toBeLessThan(objects.length / 10)
+
+  const random = (below: number) => Math.floor(MathUtils.seededRandom() * below)
+  for (let step = 0; step < 60; step++) {
+    const dbId = objects[random(objects.length)]!
+    const isCollapsed = whole.isGroupCollapsed(dbId)
+    const act = [
+      () => viewer.select([dbId, objects[random(objects.length)]!]),
+      () => viewer.hide(dbId),
+      () => viewer.show(dbId),
+      () => viewer.isolate(random(2) ? dbId : null),
+      () => panels.map((panel) => panel.setGroupCollapsed(dbId, !isCollapsed)),
+    ][random(5)]
+    act?.()
+    if (step % 20 === 0) await searchInBoth(['墙', 'Tree', 'no such'][step / 20]!)
+    await new Promise(requestAnimationFrame)
+    expect(shownRows(structure.tree!)).toEqual(shownRows(whole.tree!))
+  }
+  whole.uninitialize()
+
+  /** One after the other, since what one has found ends the search of the other. */
+  async function searchInBoth(text: string): Promise<void> {
+    for (const { searchbox } of panels) {
+      const answered = new Promise((done) => viewer.addEventListener('isolate', done))
+      searchbox.value = text
+      searchbox.dispatchEvent(new Event('change'))
+      await answered
+    }
+  }
 })

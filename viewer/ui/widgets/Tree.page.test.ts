@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { shownRows } from '../../../test/fixtures/shownRows'
 import { touch } from '../../../test/hands'
+import { MathUtils } from '../../foundation/three'
 import { Tree } from './Tree'
 import { TreeDelegate } from './TreeDelegate'
 
@@ -25,14 +27,6 @@ beforeEach(() => {
   document.body.style.margin = '0'
 })
 
-/** What the user sees: rows in open groups, with their classes. */
-function rowsOf(tree: Tree<number>): string[] {
-  const rows = tree.getRootContainer().querySelectorAll('[jov-nodeid]')
-  return Array.from(rows)
-    .filter((row) => !row.parentElement?.closest('.collapsed'))
-    .map((row) => `${row.getAttribute('jov-nodeid')} ${[...row.classList].sort().join(' ')}`)
-}
-
 test.each([false, true])(
   'a tree that makes its rows as they are opened looks like a whole one (without root: %s)',
   (excludeRoot) => {
@@ -43,11 +37,7 @@ test.each([false, true])(
     act((tree) => tree.setCollapsed(0, false))
     expect(lazy.nodeToElement.size).toBe(4)
 
-    let seed = 7
-    const random = (below: number) => {
-      seed = (seed * 16807) % 2147483647
-      return seed % below
-    }
+    const random = (below: number) => Math.floor(MathUtils.seededRandom() * below)
     for (let step = 0; step < 400; step++) {
       const node = random(NODES)
       const yes = random(2) === 1
@@ -61,7 +51,7 @@ test.each([false, true])(
           yes ? tree.addClass(node, 'above', true) : tree.removeClass(node, 'above', true),
       ][random(6)]
       if (change) act(change)
-      expect(rowsOf(lazy)).toEqual(rowsOf(whole))
+      expect(shownRows(lazy)).toEqual(shownRows(whole))
       expect(lazy.isSelected(node)).toBe(whole.isSelected(node))
     }
   },
