@@ -64,6 +64,7 @@ function addToolbars(): void {
 }
 
 test('all of the interface stands over a building, and follows the language', async () => {
+  await setLanguage('zh-HANS')
   await resizeTo(1100, 760)
   await loadSample(viewer, 'office')
   addToolbars()
@@ -84,6 +85,7 @@ test('all of the interface stands over a building, and follows the language', as
   ErrorHandler.reportError(viewer.container, ErrorCodes.NETWORK_FILE_NOT_FOUND)
   await photograph('interface-error')
 
+  await setLanguage('en')
   const english = viewer.container.textContent
   // Another alphabet shows which texts stay behind.
   const table = Object.entries(englishTexts).map(([key, text]) => [

@@ -49,8 +49,6 @@ export class RenderOptionsPanel extends DockingPanel {
     this.createScrollContainer({ heightAdjustment: 70, marginTop: 20 }).append(this.table)
 
     const { impl, prefs } = viewer
-    const context = impl.renderer()
-
     this.bgSelect = this.addChoice('Background Color', Object.keys(presets), () => {
       const colors = Object.values(presets)[this.bgSelect.selectedIndex]
       prefs.set('backgroundColorPreset', JSON.stringify(colors))
@@ -62,14 +60,14 @@ export class RenderOptionsPanel extends DockingPanel {
     })
     this.saoToggle = this.addToggle('AO Enabled', (on) => {
       prefs.set('ambientShadows', on)
-      viewer.setQualityLevel(on, context.settings.antialias)
+      viewer.setQualityLevel(on, impl.renderer().settings.antialias)
     })
     this.saoRadius = this.addSlider('AO Radius', 0, 100, 1, (radius) => {
-      context.setAOOptions(radius)
+      impl.renderer().setAOOptions(radius)
       impl.redrawOverlays()
     })
     this.saoIntensity = this.addSlider('AO Intensity', 0, 3, 0.1, (intensity) => {
-      context.setAOOptions(undefined, intensity)
+      impl.renderer().setAOOptions(undefined, intensity)
       impl.redrawOverlays()
     })
 

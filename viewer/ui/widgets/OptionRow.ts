@@ -26,15 +26,11 @@ export abstract class OptionRow extends EventDispatcher {
   /** While it is set, no change is told. */
   blockEvent = false
 
-  constructor(
-    protected readonly captionKey: string,
-    tbody: HTMLTableSectionElement,
-    { insertAtIndex }: OptionRowOptions = {},
-  ) {
+  constructor(caption: string, tbody: HTMLTableSectionElement, { insertAtIndex }: OptionRowOptions = {}) {
     super()
     this.tbody = tbody
     this.sliderRow = insertRow(tbody, insertAtIndex)
-    this.caption = element('div', '', { key: captionKey })
+    this.caption = element('div', '', { key: caption })
     this.sliderRow.insertCell().append(this.caption)
   }
 
