@@ -42,8 +42,19 @@ test('labels and lines over the model come, go and come back; a file writes noth
   expect(viewer.impl.glrenderer().context.getError()).toBe(0)
 
   const labels = Array.from(viewer.container.querySelectorAll<HTMLElement>('.kelv-annotation'))
-  const [place, placeWithoutText] = labels.map((label) => label.querySelector('img')?.style.translate)
+  const places = () => labels.map((label) => label.querySelector('img')?.style.translate)
+  const [place, placeWithoutText] = places()
   expect(placeWithoutText).toBe(place)
+  const page = viewer.container.parentElement as HTMLElement
+  page.style.width = '300px'
+  viewer.resize()
+  await settled(viewer)
+  const { x, y } = viewer.worldToClient(max)
+  expect(
+    places()[0]
+      ?.match(/[\d.]+/g)
+      ?.map(Number),
+  ).toEqual([expect.closeTo(x, -0.5), expect.closeTo(y - 24, -0.5)])
   const { position, target } = viewer.getCamera()
   viewer.navigation.setView(position.clone(), position.clone().multiplyScalar(2).sub(target))
   await settled(viewer)

@@ -19,7 +19,8 @@ export function turnWithBall(camera: UnifiedCamera, from: Vector2, to: Vector2):
   pointOnBall(from, up, fromPivot, start)
   pointOnBall(to, up, fromPivot, end)
   axis.crossVectors(start, end)
-  if (axis.lengthSq() === 0) return
+  // Neither a pointer that stays nor an eye on its pivot turns anything.
+  if (!(axis.lengthSq() > 0)) return
   turn.setFromAxisAngle(axis.normalize(), -start.angleTo(end) * ORBIT_SCALE)
   fromTarget.subVectors(position, target).applyQuaternion(turn)
   up.applyQuaternion(turn)
