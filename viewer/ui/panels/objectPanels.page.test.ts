@@ -114,6 +114,11 @@ test('on a phone a part is seen beside its properties, wherever it is tapped', a
   await touch(`${x},${y} | wait 700 | up`)
   expect(menuItem('Isolate')).not.toBeNull()
   await page.screenshot({ path: `${PICTURES}/structureOnPhone.png` })
+
+  viewer.contextMenu!.hide()
+  structure.tree!.setAllCollapsed(false)
+  await touch('200,600 | > 200,450 | up')
+  await expect.poll(() => structure.scrollContainer.scrollTop).toBeGreaterThan(50)
 })
 
 test('rows that are made as groups are opened look like those of a whole tree', async () => {

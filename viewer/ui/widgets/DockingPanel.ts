@@ -143,7 +143,7 @@ export class DockingPanel {
 
   /** In a narrow page the style sheet places the panel. Its class "onTop" puts it into the upper half. */
   isSheet(): boolean {
-    return matchMedia('(width <= 480px)').matches
+    return matchMedia('(max-width: 480px)').matches
   }
 
   /** For panels that want to know of a change from outside. */

@@ -302,13 +302,10 @@ export class Tree<Node> {
       if (finger) finger.answered = gesture
       return true
     }
-    root.addEventListener(
-      'pointerdown',
-      ({ pointerType }) => {
-        finger = pointerType === 'touch' ? {} : null
-      },
-      { capture: true },
-    )
+    // Comes anew with each touch.
+    root.addEventListener('pointerover', ({ pointerType }) => {
+      finger = pointerType === 'touch' ? {} : null
+    })
 
     const listen = (
       type: 'click' | 'dblclick' | 'contextmenu' | 'mouseover',
@@ -332,7 +329,10 @@ export class Tree<Node> {
     listen('contextmenu', (node, event) => {
       if (isNew('press')) delegate.onTreeNodeRightClick(this, node, event)
     })
-    listen('mouseover', (node, event) => delegate.onTreeNodeHover(this, node, event))
+    listen('mouseover', (node, event) => {
+      // A finger doesn't hover: nobody would say when it has left.
+      if (!finger) delegate.onTreeNodeHover(this, node, event)
+    })
     root.addEventListener('mouseout', (event) => {
       event.stopPropagation()
       event.preventDefault()
