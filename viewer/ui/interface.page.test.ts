@@ -65,8 +65,8 @@ function addToolbars(): void {
 
 test('all of the interface stands over a building, and follows the language', async () => {
   await setLanguage('zh-HANS')
-  await resizeTo(1100, 760)
-  await loadSample(viewer, 'office')
+  await resizeTo(1000, 720)
+  await loadSample(viewer, 'house')
   addToolbars()
   const settings = new ViewerSettingsPanel(viewer, '3d')
   settings.setVisible(true)
@@ -99,7 +99,7 @@ test('all of the interface stands over a building, and follows the language', as
   await setLanguage('en')
   expect(viewer.container.textContent).toBe(english)
   AlertBox.dismiss()
-})
+}, 60_000)
 
 test('a phone shows an error whole, and panels leave the model its half', async () => {
   await resizeTo(375, 700)

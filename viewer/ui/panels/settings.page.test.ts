@@ -12,6 +12,9 @@ let viewer: Viewer3D
 beforeEach(() => {
   localStorage.clear()
   viewer = openViewer()
+  // Nobody looks at its pictures here.
+  viewer.clientContainer.style.width = viewer.clientContainer.style.height = '50px'
+  viewer.resize()
 })
 afterEach(() => viewer.finish())
 
