@@ -258,6 +258,25 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(new Set(picture.shown().map(([, g]) => g))).toEqual(new Set([255]))
   })
 
+  test.each(['a desktop', 'a phone', 'fine'])(
+    'a plain wall hides nothing of itself, seen from anywhere on %s',
+    (on) => {
+      if (on === 'a phone') vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android')
+      const picture = new Picture(kind, { sao: true, useSSAA: on === 'fine' })
+      picture.add([{ matrix: new Matrix4().makeScale(4000, 4000, 1) }], () => glow(0xffffff))
+      for (const distance of [6, 40, 300]) {
+        for (const degrees of [0, 20, 40, 60]) {
+          const angle = (degrees * Math.PI) / 180
+          picture.lookFrom(distance * Math.sin(angle), 0, distance * Math.cos(angle), 5 * distance)
+          picture.begin()
+          picture.drawPhase(RENDER_NORMAL)
+          const darkest = Math.min(...picture.shown().map(([, g]) => g))
+          expect(darkest, `${degrees} degrees, ${distance} away`).toBeGreaterThan(252)
+        }
+      }
+    },
+  )
+
   test.each(['occlusion', 'lines'])('half floats leave no %s on a slanted wall', (effect) => {
     vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android')
     const picture = new Picture(kind, { sao: true })

@@ -17,7 +17,7 @@ export class AmbientOcclusion {
   setTargets(normalDepth: RenderTarget, levels: readonly RenderTarget[]): void {
     const { uniforms } = this.occlude
     this.levels = levels
-    uniforms.tDepth.value = normalDepth
+    uniforms.tDepth.value = this.blur.uniforms.tDepth.value = normalDepth
     const samplers = [
       uniforms.tDepth_mip1,
       uniforms.tDepth_mip2,
@@ -28,17 +28,19 @@ export class AmbientOcclusion {
     samplers.forEach((sampler, i) => {
       sampler.value = levels[i]
     })
-    uniforms.resolution.value.set(1 / normalDepth.width, 1 / normalDepth.height)
-    this.blur.uniforms.resolution.value.copy(uniforms.resolution.value)
+    uniforms.size.value.set(normalDepth.width, normalDepth.height)
+    this.blur.uniforms.resolution.value.set(1 / normalDepth.width, 1 / normalDepth.height)
   }
 
   setCamera(camera: RenderCamera, size: Size): void {
     const { near, far } = camera
     const { uniforms } = this.occlude
     uniforms.cameraNear.value = near
-    uniforms.cameraFar.value = far
-    uniforms.projInfo.value.set(...pixelProjection(camera, size))
-    uniforms.isOrtho.value = camera.isPerspective ? 0 : 1
+    for (const shared of [uniforms, this.blur.uniforms]) {
+      shared.cameraFar.value = far
+      shared.projInfo.value.set(...pixelProjection(camera, size))
+      shared.isOrtho.value = camera.isPerspective ? 0 : 1
+    }
     uniforms.projScale.value = occlusionScale(camera, size)
     this.minifyFirst.uniforms.cameraNear.value = near
     this.minifyFirst.uniforms.cameraInvNearFar.value = 1 / (near - far)
@@ -54,7 +56,7 @@ export class AmbientOcclusion {
     let from = normalDepth
     for (const level of this.levels) {
       const pass = from === normalDepth ? this.minifyFirst : this.minify
-      pass.uniforms.resolution.value.set(1 / level.width, 1 / level.height)
+      pass.uniforms.sourceSize.value.set(from.width, from.height)
       pass.render(renderer, level, from)
       from = level
     }

@@ -73,6 +73,8 @@ void addReflection(inout vec4 color, const in Surface surface, const in vec3 geo
 #ifdef METAL
   vec3 reflectance = headOn;
 #else
+  // Only a smooth surface turns into a mirror where one looks along it.
+  facing = mix(1.0, facing, clamp(2.0 - reflMipIndex / 3.0, 0.0, 1.0));
   vec3 reflectance = Schlick_v3(headOn, facing);
   // Glass grows opaque where one looks along it.
   color.a += (Schlick_f(color.a, facing) - color.a) * reflectivity;

@@ -76,14 +76,15 @@ export const SAOMinifyFirstShader = defineShader({
     tDiffuse: sampled(),
     cameraNear: { value: 1 },
     cameraInvNearFar: { value: 100 },
-    resolution: { value: new Vector2(1 / 512, 1 / 512) },
+    /** Pixels of what is read. */
+    sourceSize: { value: new Vector2(512, 512) },
   },
   vertexShader: fullScreenVertex,
   fragmentShader: saoMinifyFirstFragment,
 })
 
 export const SAOMinifyShader = defineShader({
-  uniforms: { tDiffuse: sampled(), resolution: { value: new Vector2(1 / 512, 1 / 512) } },
+  uniforms: { tDiffuse: sampled(), sourceSize: { value: new Vector2(512, 512) } },
   vertexShader: fullScreenVertex,
   fragmentShader: saoMinifyFragment,
 })
@@ -96,7 +97,8 @@ export const SAOShader = defineShader({
     tDepth_mip3: sampled(),
     tDepth_mip4: sampled(),
     tDepth_mip5: sampled(),
-    resolution: { value: new Vector2(1 / 512, 1 / 512) },
+    /** Pixels. */
+    size: { value: new Vector2(512, 512) },
     cameraNear: { value: 1 },
     cameraFar: { value: 100 },
     /** World units; the defaults of light presets that name none. */
@@ -116,8 +118,12 @@ export const SAOShader = defineShader({
 export const SAOBlurShader = defineShader({
   uniforms: {
     tDiffuse: sampled(),
+    tDepth: sampled(),
     resolution: { value: new Vector2(1 / 512, 1 / 512) },
     axis: { value: new Vector2(1, 0) },
+    cameraFar: { value: 100 },
+    projInfo: { value: new Vector4() },
+    isOrtho: { value: 1 },
   },
   vertexShader: fullScreenVertex,
   fragmentShader: saoBlurFragment,

@@ -1,6 +1,7 @@
 // Scalable ambient obscurance: 17 taps on a spiral around each pixel, the far ones in smaller levels of the depths.
 #define NUM_SAMPLES 17.0
-#define NUM_SPIRAL_TURNS 7.0
+// From tap to tap by 7/17 of a circle: the spiral has seven turns.
+#define TURN mat2(-0.8502171, 0.5264322, -0.5264322, -0.8502171)
 // Taps nearer than 2^(this + 1) pixels read the full size.
 #define LOG_MAX_OFFSET 3.0
 #define MAX_MIP_LEVEL 5.0
@@ -11,7 +12,7 @@ uniform sampler2D tDepth_mip2;
 uniform sampler2D tDepth_mip3;
 uniform sampler2D tDepth_mip4;
 uniform sampler2D tDepth_mip5;
-uniform vec2 resolution;
+uniform vec2 size;
 uniform float cameraNear;
 uniform float cameraFar;
 uniform float radius;
@@ -41,17 +42,22 @@ float depthAt(const in vec2 at, const in float level) {
 
 // How much one tap hides of the surface at `center`, relative to the sixth power of the radius.
 float sampleAO(
-  const in float tap, const in vec2 pixel, const in vec3 center, const in vec3 normal,
-  const in float diskRadius, const in float spin
+  const in vec2 pixel, const in vec3 center, const in vec3 normal,
+  const in float distance, const in vec2 direction
 ) {
-  float alpha = (tap + 0.5) / NUM_SAMPLES;
-  float angle = alpha * NUM_SPIRAL_TURNS * 6.28 + spin;
-  float distance = alpha * diskRadius;
-  vec2 offset = distance * vec2(cos(angle), sin(angle));
-  vec2 at = pixel + sign(offset) * floor(abs(offset)) + 0.5;
+  vec2 offset = distance * direction;
+  vec2 at = pixel + sign(offset) * floor(abs(offset));
   float level = clamp(floor(log2(max(distance, 1e-3))) - LOG_MAX_OFFSET, 0.0, MAX_MIP_LEVEL);
 
-  vec3 toTap = reconstructCSPosition(at, depthAt(at * resolution, level)) - center;
+  // A texel of a level is one pixel of the full size. The tap moves there: elsewhere, its depth would lie off a slanted
+  // surface, which would then hide itself.
+  float step = exp2(level);
+  float scale = 1.0 / step;
+  // Beyond the edge of the picture nothing is known, and the last texel lies on a slanted surface only in its own place.
+  vec2 texels = floor((size + 0.5) * scale);
+  vec2 texel = clamp(floor(at * scale + 0.5), vec2(0.0), texels - 1.0);
+  float z = depthAt((texel + 0.5) / texels, level);
+  vec3 toTap = reconstructCSPosition(texel * step + 0.5, z) - center;
   float squared = dot(toTap, toTap);
   // Depths in half floats have steps, which must not hide each other.
   float height = dot(toTap, normal) - bias + center.z * DEPTH_ERROR;
@@ -67,33 +73,29 @@ void main() {
   float factor = 1.0;
 
   if (isDrawn && radius > 0.0) {
-    float noise = dot(vUv, vec2(12.9898, 78.233));
-    vec2 random = fract(43758.5453 * vec2(sin(noise), sin(noise * 2.0))) * 2.0 - 1.0;
-    float spin = atan(random.y, random.x);
+    // Each block of 4 x 4 pixels has sixteen different spirals, turned and shifted, and the blur takes exactly their
+    // mean. Each row and column of four alone is nearly even too, for narrow surfaces.
+    float order = fract(dot(pixel, vec2(0.25, 0.3125)));
+    float start = fract(order * 5.0) + 0.03125;
+    float angle = order * 6.2831853 + start * 2.5871939;
+    vec2 direction = vec2(cos(angle), sin(angle));
     vec3 normal = recoverNormal(surface.xy);
     float diskRadius = projScale * radius / mix(max(-center.z, 1e-6), 1.0, isOrtho);
 
     float sum = 0.0;
     // Written out: not every browser links it as a loop.
-#define TAP(tap) sum += sampleAO(tap, pixel, center, normal, diskRadius, spin);
+#define TAP(tap) \
+    sum += sampleAO(pixel, center, normal, (tap + start) / NUM_SAMPLES * diskRadius, direction); \
+    direction = TURN * direction;
     TAP(0.0) TAP(1.0) TAP(2.0) TAP(3.0) TAP(4.0) TAP(5.0) TAP(6.0) TAP(7.0) TAP(8.0)
     TAP(9.0) TAP(10.0) TAP(11.0) TAP(12.0) TAP(13.0) TAP(14.0) TAP(15.0) TAP(16.0)
     factor = max(0.0, 1.0 - sum * intensity * 5.0 / NUM_SAMPLES);
   }
 
-  // Evens out the noise of each block of 2 x 2 pixels that lie on one surface. No derivative may stand behind a
-  // branch, so pixels without a surface take part.
-  vec2 side = mod(pixel, 2.0) - 0.5;
-  vec2 slope = abs(vec2(dFdx(center.z), dFdy(center.z)));
-  float across = dFdx(factor);
-  if (slope.x < 0.02) factor -= across * side.x;
-  float up = dFdy(factor);
-  if (slope.y < 0.02) factor -= up * side.y;
-
   if (isDrawn) {
     // Depth for the blur, which must not mix surfaces.
-    float key = clamp(-center.z / cameraFar, 0.0, 1.0) * 256.0;
-    OUT_COLOR = vec4(factor, floor(key) / 256.0, fract(key), 1.0);
+    float key = clamp(-center.z / cameraFar, 0.0, 1.0) * 255.0;
+    OUT_COLOR = vec4(factor, floor(key) / 255.0, fract(key), 1.0);
   } else {
     OUT_COLOR = vec4(1.0, 1.0, 0.0, 0.0);
   }

@@ -1,7 +1,6 @@
 uniform sampler2D tDiffuse;
-uniform vec2 resolution;
+uniform vec2 sourceSize;
 
 void main() {
-  vec2 pixel = floor(gl_FragCoord.xy);
-  OUT_COLOR = texture2D(tDiffuse, (2.0 * pixel + 2.0 + mod(pixel, 2.0)) * resolution * 0.5);
+  OUT_COLOR = texture2D(tDiffuse, (2.0 * floor(gl_FragCoord.xy) + 0.5) / sourceSize);
 }

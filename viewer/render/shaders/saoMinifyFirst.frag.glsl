@@ -2,14 +2,12 @@
 uniform sampler2D tDiffuse;
 uniform float cameraNear;
 uniform float cameraInvNearFar;
-uniform vec2 resolution;
+uniform vec2 sourceSize;
 
 #include <packDepth>
 
 void main() {
-  vec2 pixel = floor(gl_FragCoord.xy);
-  // Odd and even pixels take different corners of their four, which keeps both near and far depths in the levels.
-  vec2 from = (2.0 * pixel + 2.0 + mod(pixel, 2.0)) * resolution * 0.5;
-  float z = texture2D(tDiffuse, from).z;
+  // One of four, not their mean: occlusion must know to which pixel a depth belongs.
+  float z = texture2D(tDiffuse, (2.0 * floor(gl_FragCoord.xy) + 0.5) / sourceSize).z;
   OUT_COLOR = packDepth(z == 0.0 ? 0.0 : (z + cameraNear) * cameraInvNearFar);
 }
