@@ -29,6 +29,7 @@ export {
 } from './foundation/ScreenModeDelegate'
 export { ScreenModeMixin } from './foundation/ScreenModeMixin'
 export { ModelUnits } from './foundation/units'
+export { readAhead } from './loading/packageWorkers'
 export { Navigation } from './navigation/Navigation'
 export { UnifiedCamera } from './navigation/UnifiedCamera'
 export { SelectionMode } from './scene/flags'

@@ -48,6 +48,7 @@ export class FrameLoop {
   private cameraUpdated = false
   private newSize: { width: number; height: number } | undefined
 
+  private hasShownModel = false
   private lastMoved = false
   private lastTimeStamp = 0
   private lastBegin = 0
@@ -59,7 +60,7 @@ export class FrameLoop {
   /** The next frame is asked for first, so that a failure in one does not end the loop. */
   run(timeStamp = 0): void {
     this.request = requestAnimationFrame((next) => this.run(next))
-    this.tick(timeStamp)
+    if (!this.waitsForPrograms()) this.tick(timeStamp)
   }
 
   stop(): void {
@@ -164,6 +165,18 @@ export class FrameLoop {
       engine.renderer().renderOverlays(engine.overlayScenes.values(), engine.lights)
     })
     this.overlayDirty = false
+  }
+
+  /**
+   * Drawing would hold up the page until the GPU has the programs for it. As long as there is no picture, nothing is
+   * lost by leaving the page free for the building's files instead.
+   */
+  private waitsForPrograms(): boolean {
+    const { engine } = this
+    if (this.hasShownModel) return false
+    if (engine.glrenderer().isLinking()) return true
+    this.hasShownModel = engine.model !== null
+    return false
   }
 
   // --- The steps of a frame ---------------------------------------------------------------------------------

@@ -19,13 +19,17 @@ export interface PackageWorkers {
 let ahead: (PackageWorkers & { request: string }) | undefined
 
 /**
- * Begins to read a package that will be loaded with the next call, also before there is a viewer: a phone takes a while
- * to start one. Nothing is lost when something else is loaded.
+ * Begins to read the package that will be loaded next, before there is a viewer: a phone takes a while to start one.
+ * Whoever keeps the page busy afterwards waits for the answer first: then the workers are on their own. Nothing is lost
+ * when something else is loaded. Drawings can't be read ahead.
  */
-export function readAhead(path: string): void {
-  const request = packageRequest(path, {})
+export async function readAhead(path: string): Promise<void> {
   endAhead()
-  ahead = { ...startWorkers(request), request: JSON.stringify(request) }
+  if (!path.toLowerCase().endsWith('.vkt')) return
+  const request = packageRequest(path, {})
+  const workers = startWorkers(request)
+  ahead = { ...workers, request: JSON.stringify(request) }
+  await Promise.all([workers.reader, ...workers.packs].map(({ started }) => started))
 }
 
 /** Whoever loads something else than what was asked for ahead begins anew. */

@@ -17,6 +17,8 @@ export interface WorkerOwner {
 /** A background worker as its owner sees it. After `terminate` nothing is heard of it. */
 export interface ViewerWorker {
   readonly isEnded: boolean
+  /** Ends when the worker runs by itself, or never will. A page that is busy holds up its start. */
+  readonly started: Promise<void>
   /** What the worker says before that waits for its owner. */
   listen(owner: WorkerOwner): void
   doOperation(request: WorkerRequest, moved?: Transferable[]): void
@@ -55,6 +57,10 @@ export function startWorker(): ViewerWorker {
  */
 class InterceptingWorker implements ViewerWorker {
   isEnded = false
+  private settleStart!: () => void
+  readonly started = new Promise<void>((resolve) => {
+    this.settleStart = resolve
+  })
   private worker: Worker | undefined
   private isRunning = false
   private readonly waiting: WorkerRequest[] = []
@@ -79,6 +85,7 @@ class InterceptingWorker implements ViewerWorker {
 
   terminate(): void {
     this.isEnded = true
+    this.settleStart()
     this.drop()
   }
 
@@ -111,8 +118,10 @@ class InterceptingWorker implements ViewerWorker {
   private use(worker: Worker, onFailedStart?: () => void): void {
     this.worker = worker
     worker.onmessage = ({ data }: MessageEvent<WorkerReply>) => {
-      if (data && 'isRunning' in data) this.run()
-      else if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
+      if (data && 'isRunning' in data) {
+        this.run()
+        this.settleStart()
+      } else if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
       else this.tell((owner) => owner.onReply(data))
     }
     worker.onerror = (event) => {
@@ -123,6 +132,7 @@ class InterceptingWorker implements ViewerWorker {
   }
 
   private crash(message: string): void {
+    this.settleStart()
     this.tell((owner) => owner.onCrash(message))
   }
 

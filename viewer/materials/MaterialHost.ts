@@ -4,7 +4,11 @@ import type { ViewerMaterial } from '../render/ViewerMaterial'
 
 /** What the materials need of the viewer that they belong to. */
 export interface MaterialHost {
-  glrenderer(): { readonly lighting: LightingState }
+  glrenderer(): {
+    readonly lighting: LightingState
+    /** Links programs before they are needed. */
+    prepare(materials: Iterable<ViewerMaterial>, onParts: boolean): void
+  }
   /** The render context. */
   renderer(): {
     applyMRTFlags(material: ViewerMaterial): void

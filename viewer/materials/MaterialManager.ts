@@ -13,7 +13,7 @@ import { CreateCubeMapFromColors, type EnvironmentMap, evenLight } from './envir
 import type { MaterialHost } from './MaterialHost'
 import { OwnedTable, type Owner } from './OwnedTable'
 import type { PackageMaterial } from './PackageMaterial'
-import { TextureCache } from './TextureCache'
+import { TextureCache, withEmptyTextures } from './TextureCache'
 
 /** The materials of a viewer, those of its models and its own, with their textures, light and cut planes. */
 export class MaterialManager {
@@ -31,6 +31,8 @@ export class MaterialManager {
   private readonly radiance = new EnvironmentSlot(
     (environment) => this.light({ environment }),
     (error) => this.reportEnvironment(error),
+    // Materials have the same programs with it as with the one that comes.
+    evenLight,
   )
   private readonly irradiance = new EnvironmentSlot(
     (irradiance) => this.light({ irradiance }),
@@ -64,6 +66,7 @@ export class MaterialManager {
   convertMaterials(data: PackageData): number {
     const converted = convertPackage(data, this.renderOmbrel)
     for (const { id, material, isOmbrel } of converted) this.addMaterial(id, material, isOmbrel, data)
+    this.host.glrenderer().prepare(this.materials.of(data), true)
     return converted.filter(({ material }) => !material.isDecal).length
   }
 
@@ -74,7 +77,10 @@ export class MaterialManager {
   }
 
   loadTextures(data: PackageData): void {
-    for (const material of this.materials.of(data)) this.loadTexture(material, data)
+    const materials = [...this.materials.of(data)]
+    for (const material of materials) this.loadTexture(material, data)
+    // With their textures they will need other programs.
+    this.host.glrenderer().prepare(materials.filter(isTextured).map(withEmptyTextures), true)
   }
 
   loadTexture(material: ViewerMaterial, data: PackageData): void {
@@ -244,6 +250,10 @@ export class MaterialManager {
     }
     this.host.renderer().toggleTwoSided(true)
   }
+}
+
+function isTextured(material: ViewerMaterial): material is PackageMaterial {
+  return ((material as Partial<PackageMaterial>).textureMaps?.size ?? 0) > 0
 }
 
 /** A pattern that repeats, such as bricks, stands out of the surface as well. */

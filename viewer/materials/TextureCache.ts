@@ -1,4 +1,4 @@
-import type { Texture } from '../foundation/three'
+import { Texture } from '../foundation/three'
 import type { MaterialMap, ViewerMaterial } from '../render/ViewerMaterial'
 import type { PackageData } from '../scene/PackageData'
 import { loadTextureWithSecurity, resizeImage } from './loadTexture'
@@ -74,6 +74,17 @@ export class TextureCache {
     texture.anisotropy = isRelief ? 1 : this.maxAnisotropy()
     MaterialConverter.convertTexture(textureObj, texture)
   }
+}
+
+/** A copy as the material will be when its textures are there. */
+export function withEmptyTextures(material: PackageMaterial): PackageMaterial {
+  const copy = material.clone()
+  for (const { mapName, textureObj } of material.textureMaps.values()) {
+    const texture = new Texture()
+    MaterialConverter.convertTexture(textureObj, texture)
+    giveTexture({ material: copy, mapName }, texture)
+  }
+  return copy
 }
 
 function giveTexture({ material, mapName }: CachedTexture['users'][0], texture: Texture): void {

@@ -8,6 +8,7 @@ import { Illumination } from './gl/Illumination'
 import type { Destination } from './gl/Targets'
 import { LightingState } from './LightingState'
 import { RenderTarget } from './RenderTarget'
+import type { ViewerMaterial } from './ViewerMaterial'
 
 /** Attributes of the context, and the precision of shaders. */
 export interface RendererParameters extends WebGLContextAttributes {
@@ -193,6 +194,16 @@ export class GlimmetWebGLRenderer {
       customLights ? new Illumination(this.lighting, customLights) : this.modelLight(),
     )
     if (target instanceof RenderTarget) this.gpu.targets.updateMipmaps(target)
+  }
+
+  /** Links the programs of materials while nobody waits for them yet: a phone takes seconds for those of a building. */
+  prepare(materials: Iterable<ViewerMaterial>, onParts = false): void {
+    if (!this.isContextLost()) this.gpu.startPrograms(materials, onParts, this.modelLight())
+  }
+
+  /** Whether `prepare` has begun what the GPU's driver hasn't ended. */
+  isLinking(): boolean {
+    return !this.isContextLost() && this.gpu.programs.isLinking()
   }
 
   /** After someone else has used the context. */

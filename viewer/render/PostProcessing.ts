@@ -9,6 +9,7 @@ import type { RenderTarget } from './RenderTarget'
 import type { RenderTargets } from './RenderTargets'
 import { BlendShader, CelShader, CopyShader, FXAAShader } from './shaders/postShaders'
 import type { Size } from './targetPlan'
+import type { ViewerMaterial } from './ViewerMaterial'
 
 /** One step of drawing whole targets; without a target to write to it draws on the screen. */
 export interface FullScreenPass {
@@ -43,6 +44,14 @@ export class PostProcessing {
     cel.uniforms.tDepth.value = normalDepth ?? null
     if (normalDepth) this.occlusion.setTargets(normalDepth, depthLevels)
     this.isOccluded = false
+  }
+
+  /** Of the steps that the settings ask for. */
+  materials({ sao, toonShaded, antialias }: RenderContextSettings): ViewerMaterial[] {
+    const passes = [this.compose, ...(sao ? this.occlusion.passes : [])]
+    if (toonShaded) passes.push(this.cel)
+    if (antialias) passes.push(this.fxaa)
+    return passes.map(({ material }) => material)
   }
 
   setCamera(camera: RenderCamera, size: Size): void {

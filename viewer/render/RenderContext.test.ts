@@ -30,6 +30,7 @@ function setUp(settings: Partial<RenderContextSettings>, works = true) {
     getPixelRatio: () => 1,
     isContextLost: () => false,
     setSize: vi.fn(),
+    prepare() {},
     supportsMRT: () => true,
     verifyMRTWorks: () => works,
     verifyTargetWorks: () => works,

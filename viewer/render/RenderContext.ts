@@ -111,6 +111,7 @@ export class RenderContext {
     if (useSAO) settings.toonShaded = false
     this.drawer.toggleTwoSided(settings.haveTwoSided)
     this.setSize(settings.logicalWidth ?? 0, settings.logicalHeight ?? 0)
+    this.renderer?.prepare(this.post.materials(settings))
   }
 
   /** Off leaves ambient occlusion on and ids off. */

@@ -36,6 +36,8 @@ const OPTIONAL = [
   'WEBGL_draw_buffers',
   'OES_vertex_array_object',
   'WEBGL_multi_draw',
+  // Programs link side by side.
+  'KHR_parallel_shader_compile',
 ]
 
 /** What WebGL 2 has without asking. */

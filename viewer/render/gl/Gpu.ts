@@ -1,5 +1,6 @@
 import type { Camera, Object3D } from '../../foundation/three'
 import { RenderBatch } from '../../scene/RenderBatch'
+import type { ViewerMaterial } from '../ViewerMaterial'
 import { AttributeLocations } from './AttributeLocations'
 import { Batches } from './Batches'
 import { Device } from './Device'
@@ -44,6 +45,16 @@ export class Gpu {
     this.scene = new SceneObjects(gl, view, objects, this.surfaces, this.geometries)
     const { device, state } = this
     this.batches = new Batches({ device, state, view, objects }, locations, this.surfaces)
+  }
+
+  /** For materials that will be drawn on parts of models, or else on single objects with normals. */
+  startPrograms(materials: Iterable<ViewerMaterial>, onParts: boolean, illumination: Illumination): void {
+    const shape = onParts
+      ? ({ normals: 'packed', hasCopies: this.device.isWebGL2 } as const)
+      : ({ normals: 'vector', hasCopies: false } as const)
+    for (const material of materials) {
+      this.programs.start(material, { ...shape, cutplanes: material.cutplanes?.length ?? 0, illumination })
+    }
   }
 
   draw(what: Object3D | RenderBatch, camera: Camera, illumination: Illumination): void {

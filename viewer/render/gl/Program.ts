@@ -52,16 +52,13 @@ export class Program {
     shader: ShaderRecord,
     headers: ProgramHeaders,
     readonly code: string,
+    started = startLinking(device.gl, locations, shader, headers),
   ) {
     const { gl } = device
     const { outputs } = headers
     this.slots = outputs.length > 1 ? outputs.reduce((bits, one) => bits | (1 << device.slotOf(one)), 0) : 1
-    this.handle = link(
-      gl,
-      headers.vertex + shader.vertexShader,
-      headers.fragment + shader.fragmentShader,
-      locations,
-    )
+    this.handle = started
+    tellFailure(gl, started)
     gl.useProgram(this.handle)
     const uniforms = activeUniforms(gl, this.handle)
     const numbers = uniforms.filter(({ unit }) => unit < 0)
@@ -95,23 +92,29 @@ export class Program {
   }
 }
 
-function link(
+/** The GPU's driver works on while the page does other things. Whoever asks anything about the program waits for it. */
+export function startLinking(
   gl: WebGL2RenderingContext,
-  vertexText: string,
-  fragmentText: string,
   locations: AttributeLocations,
+  { vertexShader, fragmentShader }: ShaderRecord,
+  { vertex, fragment }: ProgramHeaders,
 ): WebGLProgram {
   const program = gl.createProgram()
-  const shaders = [compile(gl, gl.VERTEX_SHADER, vertexText), compile(gl, gl.FRAGMENT_SHADER, fragmentText)]
-  for (const shader of shaders) gl.attachShader(program, shader)
+  const vertexText = vertex + vertexShader
+  gl.attachShader(program, compile(gl, gl.VERTEX_SHADER, vertexText))
+  gl.attachShader(program, compile(gl, gl.FRAGMENT_SHADER, fragment + fragmentShader))
   for (const [name, location] of locations.inText(vertexText)) gl.bindAttribLocation(program, location, name)
   gl.linkProgram(program)
+  return program
+}
+
+function tellFailure(gl: WebGL2RenderingContext, program: WebGLProgram): void {
+  const shaders = gl.getAttachedShaders(program) ?? []
   if (!gl.getProgramParameter(program, gl.LINK_STATUS) && !gl.isContextLost()) {
     const reasons = [gl.getProgramInfoLog(program), ...shaders.map((shader) => gl.getShaderInfoLog(shader))]
     console.error('A shader does not work on this device.', reasons.filter(Boolean).join('\n'))
   }
   for (const shader of shaders) gl.deleteShader(shader)
-  return program
 }
 
 function compile(gl: WebGL2RenderingContext, stage: number, text: string): WebGLShader {

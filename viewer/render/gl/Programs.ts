@@ -2,8 +2,12 @@ import type { ShaderRecord } from '../ShaderRecord'
 import { ViewerMaterial } from '../ViewerMaterial'
 import type { AttributeLocations } from './AttributeLocations'
 import type { Device } from './Device'
-import { Program } from './Program'
-import { programHeaders, type Variant } from './programHeaders'
+import { Program, startLinking } from './Program'
+import { type ProgramHeaders, programHeaders, type Variant } from './programHeaders'
+
+const COMPLETION_STATUS_KHR = 0x91b1
+/** Milliseconds after which a program that is not linked yet is waited for in the ordinary way. */
+const MOST_PATIENCE = 5000
 
 interface Held {
   program: Program
@@ -17,6 +21,9 @@ interface Held {
  */
 export class Programs {
   private readonly cache = new Map<string, Program>()
+  /** Linked ahead, and not drawn with yet. */
+  private readonly started = new Map<string, WebGLProgram>()
+  private lastStart = 0
   private readonly held = new WeakMap<ViewerMaterial, Map<number, Held>>()
   /** Texts are compared by number: they are long. */
   private readonly numbers = new WeakMap<ShaderRecord, number>()
@@ -43,6 +50,25 @@ export class Programs {
     return program
   }
 
+  /** Lets the driver link the program that `programOf` will answer, so that nobody waits for it then. */
+  start(material: ViewerMaterial, variant: Variant): void {
+    const { headers, code } = this.textsOf(material, variant)
+    if (this.cache.has(code) || this.started.has(code)) return
+    this.lastStart = performance.now()
+    this.started.set(code, startLinking(this.device.gl, this.locations, material.shader, headers))
+  }
+
+  /** Whether the driver is still at work on some of them. One that can't tell is not waited for. */
+  isLinking(): boolean {
+    const { gl } = this.device
+    if (!this.device.has('KHR_parallel_shader_compile') || performance.now() > this.lastStart + MOST_PATIENCE)
+      return false
+    for (const program of this.started.values()) {
+      if (!gl.getProgramParameter(program, COMPLETION_STATUS_KHR)) return true
+    }
+    return false
+  }
+
   private register(material: ViewerMaterial): Map<number, Held> {
     if (!(material instanceof ViewerMaterial)) throw new Error('The renderer draws only its own materials.')
     const programs = new Map<number, Held>()
@@ -58,13 +84,19 @@ export class Programs {
   }
 
   private find(material: ViewerMaterial, variant: Variant): Program {
-    const headers = programHeaders(material, variant, this.device)
-    const code = `${this.numberOf(material.shader)}\n${headers.vertex}\n${headers.fragment}`
+    const { headers, code } = this.textsOf(material, variant)
     const known = this.cache.get(code)
     if (known) return known
-    const made = new Program(this.device, this.locations, material.shader, headers, code)
+    const started = this.started.get(code)
+    const made = new Program(this.device, this.locations, material.shader, headers, code, started)
+    this.started.delete(code)
     this.cache.set(code, made)
     return made
+  }
+
+  private textsOf(material: ViewerMaterial, variant: Variant): { headers: ProgramHeaders; code: string } {
+    const headers = programHeaders(material, variant, this.device)
+    return { headers, code: `${this.numberOf(material.shader)}\n${headers.vertex}\n${headers.fragment}` }
   }
 
   private letGo(program: Program): void {

@@ -12,6 +12,7 @@ export class AmbientOcclusion {
   private readonly minifyFirst = new JovShaderPass(SAOMinifyFirstShader)
   private readonly minify = new JovShaderPass(SAOMinifyShader)
   private readonly blur = new JovShaderPass(SAOBlurShader)
+  readonly passes: JovShaderPass[] = [this.minifyFirst, this.minify, this.occlude, this.blur]
   private levels: readonly RenderTarget[] = []
 
   setTargets(normalDepth: RenderTarget, levels: readonly RenderTarget[]): void {

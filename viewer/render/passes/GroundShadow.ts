@@ -79,6 +79,8 @@ export class GroundShadow {
       material.defines.KERNEL_RADIUS = (blurRadius || 7).toFixed(2)
     }
     this.blurAcross.material.defines.HORIZONTAL = 1
+    renderer.prepare([this.depthMaterial], true)
+    renderer.prepare([this.colorMaterial, this.blurAcross.material, this.blurAlong.material])
 
     this.addToScene(new Mesh(groundQuad(), this.colorMaterial))
     if (debug) {
