@@ -9,6 +9,7 @@ import { GlState } from './GlState'
 import type { Illumination } from './Illumination'
 import { Objects } from './Objects'
 import { Programs } from './Programs'
+import { isPlain } from './paints'
 import { SceneObjects } from './SceneObjects'
 import { Surfaces } from './Surfaces'
 import { Targets } from './Targets'
@@ -49,11 +50,12 @@ export class Gpu {
 
   /** For materials that will be drawn on parts of models, or else on single objects with normals. */
   startPrograms(materials: Iterable<ViewerMaterial>, onParts: boolean, illumination: Illumination): void {
-    const shape = onParts
-      ? ({ normals: 'packed', hasCopies: this.device.isWebGL2 } as const)
-      : ({ normals: 'vector', hasCopies: false } as const)
+    const normals = onParts ? 'packed' : 'vector'
+    const hasParts = onParts && this.device.isWebGL2
     for (const material of materials) {
-      this.programs.start(material, { ...shape, cutplanes: material.cutplanes?.length ?? 0, illumination })
+      const cutplanes = material.cutplanes?.length ?? 0
+      const hasPaints = hasParts && isPlain(material)
+      this.programs.start(material, { normals, hasParts, hasPaints, cutplanes, illumination })
     }
   }
 
