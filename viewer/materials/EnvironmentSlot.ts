@@ -1,4 +1,5 @@
-import { cubeTexture, DecodeEnvMap, type EnvironmentMap, fillFromFile } from './environmentMaps'
+import { cubeTexture, fillFromFile } from '../render/cubeMaps'
+import { DecodeEnvMap, type EnvironmentMap } from './environmentMaps'
 
 /** One of the two cubes that light the models: the one in use, and the one that is still on its way. */
 export class EnvironmentSlot {

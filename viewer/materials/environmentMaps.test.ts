@@ -1,14 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { writeLogLuvCube } from '../../test/fixtures/logLuvCube'
 import { Vector3 } from '../foundation/three'
-import {
-  CreateCubeMapFromColors,
-  type CubeFace,
-  cubeTexture,
-  DecodeEnvMap,
-  type EnvironmentMap,
-  fillFromFile,
-} from './environmentMaps'
+import { type CubeFace, cubeTexture, fillFromFile } from '../render/cubeMaps'
+import { CreateCubeMapFromColors, DecodeEnvMap, type EnvironmentMap } from './environmentMaps'
 
 const COLORS = [
   [1, 1, 1],

@@ -1,15 +1,6 @@
 import { stderr } from '../foundation/stderr'
-import {
-  CubeReflectionMapping,
-  CubeTexture,
-  DataTexture,
-  DDSLoader,
-  LinearFilter,
-  LinearMipmapLinearFilter,
-  RepeatWrapping,
-  RGBAFormat,
-  type Vector3,
-} from '../foundation/three'
+import { DataTexture, RepeatWrapping, type Vector3 } from '../foundation/three'
+import { type CubeFace, cubeTexture } from '../render/cubeMaps'
 import type { EnvironmentCube } from '../render/LightingState'
 
 /** A cube that lights a model, on its way from a file to the renderer. */
@@ -18,13 +9,6 @@ export interface EnvironmentMap extends EnvironmentCube {
   LogLuv?: boolean
   /** Made from the background's colours. */
   isBgColor?: boolean
-}
-
-/** One side of a cube from a file; its largest level comes first, with four bytes a texel. */
-export interface CubeFace {
-  width: number
-  height: number
-  mipmaps: { width: number; height: number; data: Uint8Array }[]
 }
 
 type Texel = [number, number, number, number]
@@ -64,29 +48,6 @@ export function evenLight(): EnvironmentMap {
   map.RGBM = true
   map.needsUpdate = true
   return map
-}
-
-/** An empty cube, to be filled with six faces. */
-export function cubeTexture(): CubeTexture {
-  const map = new CubeTexture([], CubeReflectionMapping)
-  map.minFilter = LinearFilter
-  map.generateMipmaps = false
-  return map
-}
-
-/** Puts the faces of a DDS file into a cube. Throws when the file has no six faces of uncompressed texels. */
-export function fillFromFile(map: EnvironmentMap, file: ArrayBuffer): void {
-  const { mipmaps, mipmapCount, isCubemap, width, height, format } = new DDSLoader().parse(file, true)
-  if (!isCubemap || format !== RGBAFormat || mipmaps.length !== 6 * mipmapCount) {
-    throw new Error('The environment file holds no cube map of 32-bit texels.')
-  }
-  map.image = Array.from({ length: 6 }, (_, face) => ({
-    width,
-    height,
-    mipmaps: mipmaps.slice(face * mipmapCount, (face + 1) * mipmapCount),
-  }))
-  map.minFilter = mipmapCount > 1 ? LinearMipmapLinearFilter : LinearFilter
-  map.needsUpdate = true
 }
 
 /** Turns the texels of a file into those that shaders read, scaled by 2 to the exposure. */

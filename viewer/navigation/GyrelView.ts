@@ -212,7 +212,7 @@ export class GyrelView {
   }
 
   /** At the next display frame, once however often it was asked for. */
-  protected drawCube(): void {
+  drawCube(): void {
     if (!this.cube || this.#cubeFrame) return
     this.#cubeFrame = requestAnimationFrame(() => {
       this.#cubeFrame = 0

@@ -1,0 +1,58 @@
+const PLAIN = '#dddddd'
+const MARKED = '#00afff'
+/** Icons stand over models of any colour. */
+const OUTLINE = '#5a646e'
+
+interface Icon {
+  name: string
+  /** Pixels a side. */
+  size: number
+  svg: string
+}
+
+const drawing = (side: number, content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${side} ${side}" stroke-linejoin="round" stroke-linecap="round">${content}</svg>`
+
+const home = (color: string) =>
+  drawing(
+    64,
+    `<path d="M32 8 L58 32 H50 V55 H38 V40 H26 V55 H14 V32 H6 Z" fill="${color}" stroke="${OUTLINE}" stroke-width="3"/>`,
+  )
+
+const menu = (color: string) =>
+  drawing(
+    64,
+    `<path d="M10 16 H54 M10 28 H54" fill="none" stroke="${OUTLINE}" stroke-width="9"/>
+    <path d="M10 16 H54 M10 28 H54" fill="none" stroke="${color}" stroke-width="5"/>
+    <path d="M18 40 H46 L32 56 Z" fill="${color}" stroke="${OUTLINE}" stroke-width="3"/>`,
+  )
+
+/** Around the cube's upper right corner at (171, 129); the heads end at (150, 50) and (250, 150). */
+const arrows = (left: string, right: string) =>
+  drawing(300, `${arrow(left)}<g transform="matrix(0 -1 -1 0 300 300)">${arrow(right)}</g>`)
+
+/** The left one. The right one is its mirror image in the diagonal through the corner. */
+const arrow = (color: string) => {
+  const shaft = 'M222 65 A82 82 0 0 0 182 48'
+  return `<path d="${shaft}" fill="none" stroke="${OUTLINE}" stroke-width="22" stroke-linecap="butt"/>
+  <path d="M150 50 L186 26 L184 72 Z" fill="${color}" stroke="${OUTLINE}" stroke-width="6"/>
+  <path d="${shaft}" fill="none" stroke="${color}" stroke-width="14" stroke-linecap="butt"/>`
+}
+
+export const icons: Icon[] = [
+  {
+    name: 'CXedge1',
+    size: 128,
+    svg: drawing(
+      128,
+      `<rect x="1.5" y="1.5" width="125" height="125" fill="none" stroke="#8b96a1" stroke-width="3"/>`,
+    ),
+  },
+  { name: 'CXhome', size: 64, svg: home(PLAIN) },
+  { name: 'CXhomeS', size: 64, svg: home(MARKED) },
+  { name: 'CXarrows', size: 256, svg: arrows(PLAIN, PLAIN) },
+  { name: 'CXarrowsS0', size: 256, svg: arrows(MARKED, PLAIN) },
+  { name: 'CXarrowsS1', size: 256, svg: arrows(PLAIN, MARKED) },
+  { name: 'CXcontext', size: 64, svg: menu(PLAIN) },
+  { name: 'CXcontextS', size: 64, svg: menu(MARKED) },
+]

@@ -1,0 +1,53 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { chromium } from 'playwright'
+import { ByteWriter } from '../test/fixtures/ByteWriter'
+import { writeCubeHeader } from '../test/fixtures/logLuvCube'
+import { findChromium } from './chromium.mjs'
+import { drawIcon, drawLabel } from './cubePictures/draw'
+import { icons } from './cubePictures/icons'
+import { FACES, labels } from './cubePictures/labels'
+
+/**
+ * Draws the pictures of the orientation cube again: `npx tsx tools/makeCubePictures.ts`. They are kept in `res/`,
+ * because letters come out differently from machine to machine. Run it when a word has changed.
+ */
+
+/** Texels a side: a face is 60 CSS pixels wide on the screen. */
+const LABEL_SIZE = 128
+
+const browser = await chromium.launch({ executablePath: findChromium() })
+try {
+  const page = await browser.newPage()
+  mkdirSync('res/textures', { recursive: true })
+  for (const { name, size, svg } of icons) {
+    const picture = await page.evaluate(drawIcon, { size, svg })
+    writeFileSync(`res/textures/${name}.png`, Buffer.from(picture, 'base64'))
+  }
+  for (const { language, font, words } of labels) {
+    const file = new ByteWriter()
+    writeCubeHeader(file, LABEL_SIZE, 1)
+    for (const face of FACES) {
+      const word = translated(language, face) ?? words[face]
+      const texels = await page.evaluate(drawLabel, { size: LABEL_SIZE, word, font: font.name })
+      if (!texels) throw new Error(`The font ${font.name} is missing: install ${font.debianPackage}.`)
+      file.data(Buffer.from(texels, 'base64'))
+    }
+    const bytes = file.finish()
+    mkdirSync(`res/locales/${language}`, { recursive: true })
+    writeFileSync(`res/locales/${language}/CXcrossRGBA8small.dds`, bytes)
+    if (language === 'en') writeFileSync('res/textures/CXcrossRGBA8small.dds', bytes)
+  }
+} finally {
+  await browser.close()
+}
+
+/** From the texts of the language, where it has them. */
+function translated(language: string, key: string): string | undefined {
+  try {
+    const table = JSON.parse(readFileSync(`res/locales/${language}/allstrings.json`, 'utf8'))
+    return table[key]
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    throw error
+  }
+}

@@ -1,0 +1,191 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  type CubeTexture,
+  Float32BufferAttribute,
+  type Material,
+  Mesh,
+  PerspectiveCamera,
+  PlaneGeometry,
+  Scene,
+  type Texture,
+  type Vector3,
+} from '../../foundation/three'
+import { BasicMaterial } from '../../render/BasicMaterial'
+import type { GlimmetWebGLRenderer } from '../../render/GlimmetWebGLRenderer'
+import { ShaderMaterial } from '../../render/ShaderMaterial'
+import type { Sampled } from '../../render/ShaderRecord'
+import { type ArrowName, CONTROLS, type Control, type ControlName, type WantedControls } from './controls'
+import labelsFragment from './labels.frag.glsl?raw'
+import labelsVertex from './labels.vert.glsl?raw'
+import { loadPicture } from './pictures'
+import { regionGeometry } from './regions'
+
+/** Edge of the labelled box. */
+export const CUBE_SIZE = 200
+const SHADOW_AT = -120
+const PLAIN = 0xdddddd
+const HIGHLIGHT = 0x00afff
+/** From the controls' camera to their plane. */
+const CONTROLS_AWAY = 500
+
+/** Turns that make the arrow that points down point at the cube from its side. */
+const ARROWS: Record<ArrowName, [x: number, y: number, turn: number]> = {
+  up: [0, 200, 0],
+  down: [0, -200, Math.PI],
+  right: [200, 0, -Math.PI / 2],
+  left: [-200, 0, Math.PI / 2],
+}
+
+interface Icon {
+  control: Control
+  mesh: Mesh<BufferGeometry, BasicMaterial>
+  plain: Texture
+  highlighted: Map<ControlName, Texture>
+}
+
+/** What belongs to the present moment: arrows and icons stand there only when they are of use. */
+export interface ShownControls {
+  arrows: boolean
+  icons: boolean
+  wanted: WantedControls
+}
+
+/**
+ * All that is drawn of the cube, in two scenes: the cube itself, which turns, and the controls around it. Things are
+ * drawn in their order, each over those before it: without depth, and all as transparent ones.
+ */
+export class CubeScene {
+  /** Looks at the cube as the viewer's camera looks at the model. x is the world's right and y its up. */
+  readonly camera = new PerspectiveCamera(45, 1, 1, 2000)
+  private readonly controlCamera = new PerspectiveCamera(70, 1, 1, 10000)
+  private readonly cube = new Scene()
+  private readonly controls = new Scene()
+
+  private readonly labels = new ShaderMaterial(
+    {
+      uniforms: { labels: { value: null as Sampled } },
+      vertexShader: labelsVertex,
+      fragmentShader: labelsFragment,
+    },
+    PAINTED,
+  )
+  private readonly border: Icon['mesh']
+  private readonly region: Mesh
+  private readonly regions = new Map<string, BufferGeometry>()
+  private readonly plainArrow = paint(PLAIN)
+  private readonly highlightedArrow = paint(HIGHLIGHT)
+  private readonly arrows = new Map<ControlName, Mesh>()
+  private readonly icons: Icon[]
+
+  /** `redraw` runs whenever a picture has arrived. */
+  constructor(private readonly redraw: () => void) {
+    this.controlCamera.position.z = CONTROLS_AWAY
+    const shadow = mesh(new PlaneGeometry(CUBE_SIZE, CUBE_SIZE).rotateX(-Math.PI / 2), paint(0, 0.5))
+    shadow.position.y = SHADOW_AT
+    const box = mesh(cubeOf(CUBE_SIZE), this.labels)
+    this.border = mesh(cubeOf(CUBE_SIZE + 1), paint(0xffffff))
+    this.border.material.map = loadPicture('CXedge1', redraw)
+    this.region = mesh(new BufferGeometry(), paint(HIGHLIGHT, 0.3))
+    this.region.visible = false
+    this.cube.add(shadow, box, this.border, this.region)
+
+    const triangle = new BufferGeometry().setAttribute(
+      'position',
+      new Float32BufferAttribute([-30, 0, 0, 0, -30, 0, 30, 0, 0], 3),
+    )
+    for (const [name, [x, y, turn]] of Object.entries(ARROWS)) {
+      const arrow = mesh(triangle, this.plainArrow as Material)
+      arrow.position.set(x, y, 0)
+      arrow.rotation.z = turn
+      this.arrows.set(name as ArrowName, arrow)
+    }
+    this.icons = CONTROLS.filter(({ picture }) => picture).map((control) => this.iconOf(control))
+    this.controls.add(...this.arrows.values(), ...this.icons.map(({ mesh }) => mesh))
+  }
+
+  /** Width ÷ height. */
+  setAspect(aspect: number): void {
+    for (const camera of [this.camera, this.controlCamera]) {
+      camera.aspect = aspect
+      camera.updateProjectionMatrix()
+    }
+  }
+
+  /** Both in the cube's own frame. */
+  look(direction: Vector3, up: Vector3, distance: number): void {
+    this.camera.position.copy(direction).setLength(-distance)
+    this.camera.up.copy(up)
+    this.camera.lookAt(0, 0, 0)
+  }
+
+  setLabels(labels: CubeTexture): void {
+    const { uniforms } = this.labels
+    ;(uniforms.labels.value as Texture | null)?.dispose()
+    uniforms.labels.value = labels
+    this.redraw()
+  }
+
+  highlightRegion(name: string | null): void {
+    this.region.visible = name !== null
+    if (name === null) return
+    const geometry = this.regions.get(name) ?? regionGeometry(name)
+    this.regions.set(name, geometry)
+    this.region.geometry = geometry
+  }
+
+  highlightControl(highlighted: ControlName | null): void {
+    for (const [name, arrow] of this.arrows) {
+      arrow.material = name === highlighted ? this.highlightedArrow : this.plainArrow
+    }
+    for (const { mesh, plain, highlighted: pictures } of this.icons) {
+      const picture = highlighted && pictures.get(highlighted)
+      mesh.material.map = picture && isThere(picture) ? picture : plain
+      mesh.material.needsUpdate = true
+    }
+  }
+
+  draw(renderer: GlimmetWebGLRenderer, { arrows, icons, wanted }: ShownControls): void {
+    this.border.visible = isThere(this.border.material.map)
+    for (const arrow of this.arrows.values()) arrow.visible = arrows
+    for (const { control, mesh } of this.icons) {
+      const isOfUse = control.name === 'roll' ? arrows : icons
+      mesh.visible = isOfUse && (!control.wanted || wanted[control.wanted]) && isThere(mesh.material.map)
+    }
+    renderer.clear()
+    renderer.render(this.cube, this.camera)
+    renderer.render(this.controls, this.controlCamera)
+  }
+
+  private iconOf(control: Control): Icon {
+    const { x, y, width, height, picture = '', highlights = {} } = control
+    const plain = loadPicture(picture, this.redraw)
+    const icon = mesh(new PlaneGeometry(width, height), paint(0xffffff))
+    icon.position.set(x, y, 0)
+    icon.material.map = plain
+    const highlighted = Object.entries(highlights).map(
+      ([name, file]) => [name as ControlName, loadPicture(file, this.redraw)] as const,
+    )
+    return { control, mesh: icon, plain, highlighted: new Map(highlighted) }
+  }
+}
+
+const PAINTED = { transparent: true, depthTest: false, depthWrite: false }
+
+function paint(color: number, opacity = 1): BasicMaterial {
+  const material = new BasicMaterial({ color, opacity })
+  return Object.assign(material, PAINTED)
+}
+
+function cubeOf(size: number): BufferGeometry {
+  return new BoxGeometry(size, size, size)
+}
+
+function mesh<Kind extends Material>(geometry: BufferGeometry, material: Kind): Mesh<BufferGeometry, Kind> {
+  return new Mesh(geometry, material)
+}
+
+/** Without its picture a texture would show as a white area. */
+function isThere(texture: Texture | null): boolean {
+  return texture !== null && texture.version > 0
+}
