@@ -22,6 +22,7 @@ import type { Lighting } from '../render/LightingState'
 import { PhongMaterial } from '../render/PhongMaterial'
 import type { RenderContext } from '../render/RenderContext'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
+import type { DrawingData } from '../scene/DrawingData'
 import type { MeshInfo } from '../scene/FragmentList'
 import { FragmentPointer } from '../scene/FragmentPointer'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
@@ -30,6 +31,7 @@ import { MultiModelVisibilityManager } from '../scene/MultiModelVisibilityManage
 import type { RenderModel } from '../scene/RenderModel'
 import { RenderScene } from '../scene/RenderScene'
 import type { SceneHost } from '../scene/SceneHost'
+import type { LineMaterialOptions } from '../shared/drawing'
 import {
   CUTPLANES_CHANGE_EVENT,
   EXPLODE_CHANGE_EVENT,
@@ -41,6 +43,7 @@ import type { CanvasPoint, ViewportPoint } from '../shared/screenSpaces'
 import type { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import { applyLightOfFile, applyLightPreset, applyWithoutEnvironment, presetIndex } from './applyLightPreset'
 import { Buildings } from './Buildings'
+import { Drawings } from './Drawings'
 import { EngineLights } from './EngineLights'
 import { EngineModels } from './EngineModels'
 import type { EngineControls, EngineOwner } from './EngineOwner'
@@ -104,6 +107,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   readonly ground: GroundEffects
   readonly picking = new Picking(this)
   private readonly buildings = new Buildings(this)
+  private readonly drawings = new Drawings(this)
   readonly loop = new FrameLoop(this)
 
   /** Until the viewer brings its own. */
@@ -287,8 +291,8 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   // --- Models -----------------------------------------------------------------------------------------------
 
   /** Without a model the viewer is ready for a building. */
-  kindOf(_model: RenderModel | null): ModelKind {
-    return this.buildings
+  kindOf(model: RenderModel | null): ModelKind {
+    return model?.is2d() ? this.drawings : this.buildings
   }
 
   addModel(model: RenderModel | null): void {
@@ -297,6 +301,14 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   setupMesh(model: RenderModel, geometry: JovBufferGeometry, materialId: string, matrix?: Matrix4): MeshInfo {
     return this.models.setupMesh(model, geometry, materialId, matrix)
+  }
+
+  setupDrawingMesh(model: RenderModel, geometry: JovBufferGeometry, options: LineMaterialOptions): MeshInfo {
+    return this.drawings.setupMesh(model, geometry, options)
+  }
+
+  showBackground(drawing: DrawingData): void {
+    this.drawings.showBackground(drawing)
   }
 
   onLoadComplete(model: RenderModel): void {

@@ -3,11 +3,15 @@ import { DoubleSide, type Vector3, type Vector4 } from '../foundation/three'
 import type { Lighting } from '../render/LightingState'
 import { PhongMaterial } from '../render/PhongMaterial'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
+import type { DrawingData } from '../scene/DrawingData'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
 import type { PackageData } from '../scene/PackageData'
+import type { RenderModel } from '../scene/RenderModel'
+import type { LineMaterialOptions } from '../shared/drawing'
 import { type AnyPhong, guessReflection, scaleRelief } from './adaptToShading'
 import { convertPackage } from './convertPackage'
 import { fallbackMaterial } from './convertSimplePhong'
+import { DrawingMaterials } from './DrawingMaterials'
 import { EnvironmentSlot } from './EnvironmentSlot'
 import { CreateCubeMapFromColors, type EnvironmentMap, evenLight } from './environmentMaps'
 import type { MaterialHost } from './MaterialHost'
@@ -26,6 +30,7 @@ export class MaterialManager {
   private readonly materials = new OwnedTable<ViewerMaterial>()
   /** Take part in cut planes, but not in the lighting. */
   private readonly materialsNonHDR = new OwnedTable<ViewerMaterial>()
+  private readonly drawings: DrawingMaterials
   private readonly adapted = new WeakSet<ViewerMaterial>()
   private readonly textures = new TextureCache(() => this.host.renderer().getMaxAnisotropy())
   private readonly radiance = new EnvironmentSlot(
@@ -44,6 +49,7 @@ export class MaterialManager {
   private readonly cutplanes: Vector4[] = []
 
   constructor(private readonly host: MaterialHost) {
+    this.drawings = new DrawingMaterials(host, this.materials)
     this.defaultMaterial.reflectivity = 0
     this.addMaterial('__defaultMaterial__', this.defaultMaterial)
   }
@@ -165,6 +171,24 @@ export class MaterialManager {
 
   updatePixelScale(pixelsPerUnit: number): void {
     this.pixelsPerUnit = pixelsPerUnit
+    this.drawings.setPixelScale(pixelsPerUnit)
+  }
+
+  // --- Drawings ---------------------------------------------------------------------------------------------
+
+  /** Answers the key for `findMaterial`. Lines that belong to no drawing have no layers. */
+  create2DMaterial(
+    data: DrawingData | null,
+    options: LineMaterialOptions,
+    isIdMaterial = false,
+    isSelectionMaterial = false,
+  ): string {
+    const variant = isIdMaterial ? 'id' : isSelectionMaterial ? 'selection' : undefined
+    return this.drawings.create(data, options, variant)
+  }
+
+  initLayersTexture(model: RenderModel): void {
+    this.drawings.addLayers(model.getData() as DrawingData)
   }
 
   // --- Light ------------------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 import { withChunks } from './chunks'
 import * as groundShaders from './groundShaders'
+import { LineShader } from './lineShader'
 import * as postShaders from './postShaders'
 import * as sceneShaders from './sceneShaders'
 
@@ -22,6 +23,7 @@ const INITIALISERS = [
   'GlimmetBasicShader',
   'BackgroundShader',
   'NormalsShader',
+  'LineShader',
   'CopyShader',
   'BlendShader',
   'FXAAShader',
@@ -39,6 +41,7 @@ export const publishedShaders: Record<string, unknown> = {
   ...postShaders,
   ...sceneShaders,
   ...groundShaders,
+  LineShader,
   GroundReflectionDrawShader: postShaders.CopyShader,
   ...Object.fromEntries(
     Object.entries(CHUNKS).map(([name, file]) => [name, withChunks(`#include <${file}>`)]),

@@ -1,0 +1,107 @@
+// Tells for each pixel how far it lies from the middle of its stroke, and fades the edge over one pixel. All lengths are
+// device pixels.
+#ifdef HAS_RASTER_QUADS
+uniform sampler2D tRaster;
+#endif
+
+varying vec4 fsColor;
+varying vec4 dbId;
+varying vec2 fsOffset;
+varying vec4 fsShape;
+varying vec3 fsKind;
+
+#define TAU 6.2831853
+
+// Drops what lies outside of the stroke.
+float coverage(const in float distanceToMiddle) {
+  float beyond = distanceToMiddle - fsKind.y;
+  if (beyond > 0.5) discard;
+  float fading = 2.0 * clamp(beyond + 0.5, 0.0, 1.0);
+  return exp(-fading * fading);
+}
+
+float distanceToSegment() {
+  float beyond = fsShape.x - clamp(fsShape.x, 0.0, fsShape.y);
+  return length(vec2(fsOffset.y, beyond));
+}
+
+#if defined(HAS_CIRCLES) || defined(HAS_ELLIPTICALS)
+// Drops what lies beyond the ends of an arc. Through angle 0 its start is greater than its end.
+void keepArc(const in vec2 direction) {
+  float start = fsShape.x;
+  float end = fsShape.y;
+  // A whole turn has no ends.
+  if (end - start > TAU - 0.0001) return;
+  float angle = atan(direction.y, direction.x);
+  if (angle < 0.0) angle += TAU;
+  if (start <= end ? angle <= start || angle >= end : angle <= start && angle >= end) discard;
+}
+#endif
+
+#ifdef HAS_ELLIPTICALS
+// Halves the range in which the nearest point of an ellipse is sought. Its first radius is the larger one.
+void approach(const in vec2 radii, const in vec2 at, const in int steps, inout vec2 range, out vec2 nearest) {
+  vec2 scaled = radii * at;
+  vec2 spread = vec2(radii.x * radii.x - radii.y * radii.y, 0.0);
+  vec2 ratio = vec2(0.0);
+  for (int i = 0; i < 10; i++) {
+    if (i == steps) break;
+    float middle = 0.5 * (range.x + range.y);
+    ratio = scaled / (middle + spread);
+    if (dot(ratio, ratio) > 1.0) range.x = middle;
+    else range.y = middle;
+  }
+  nearest = radii * ratio;
+}
+
+// Most pixels are far from the stroke, or well inside of it: a few steps tell that.
+float distanceToEllipse(const in vec2 axes, const in vec2 offset, out vec2 nearest) {
+  bool isUpright = axes.x < axes.y;
+  vec2 radii = isUpright ? axes.yx : axes;
+  // Never quite on an axis, where the search finds no side.
+  vec2 at = max(abs(isUpright ? offset.yx : offset), radii * 1e-5);
+  vec2 range = vec2(radii.y * at.y, length(radii * at));
+  float reach = fsKind.y + 0.5;
+  float flatness = 1.0 + 0.1 * radii.x / radii.y;
+
+  approach(radii, at, 6, range, nearest);
+  float found = distance(nearest, at);
+  if (found <= max(2.0 * reach, 0.05 * radii.x)) {
+    approach(radii, at, 6, range, nearest);
+    found = distance(nearest, at);
+    bool isFar = found > max(flatness * reach, 0.001 * radii.x);
+    if (!isFar && found >= (fsKind.y - 0.5) / flatness) {
+      approach(radii, at, 10, range, nearest);
+      found = distance(nearest, at);
+    }
+  }
+  if (isUpright) nearest = nearest.yx;
+  nearest *= 2.0 * step(0.0, offset) - 1.0;
+  return found;
+}
+#endif
+
+void main() {
+  vec4 color = fsColor;
+  float kind = fsKind.x;
+  if (kind > 0.5 && kind < 1.5) color.a *= coverage(distanceToSegment());
+#ifdef HAS_CIRCLES
+  if (kind > 1.5 && kind < 2.5) {
+    color.a *= coverage(abs(length(fsOffset) - fsShape.z));
+    keepArc(fsOffset);
+  }
+#endif
+#ifdef HAS_ELLIPTICALS
+  if (kind > 2.5 && kind < 3.5) {
+    vec2 nearest;
+    color.a *= coverage(distanceToEllipse(fsShape.zw, fsOffset, nearest));
+    keepArc(nearest / fsShape.zw);
+  }
+#endif
+#ifdef HAS_RASTER_QUADS
+  if (kind > 3.5 && kind < 4.5) color = texture2D(tRaster, fsOffset) * vec4(1.0, 1.0, 1.0, fsKind.z);
+#endif
+
+  OUT_COLOR = color;
+#include <idOutput>
+}

@@ -1,0 +1,152 @@
+// Lines, arcs, pictures and triangles of drawings, as `vertexLayout2D.ts` tells. The four vertices of a shape are equal:
+// each moves to a corner of its own, around a stroke and the half pixel over which that fades.
+#define LINE_SEGMENT 1.0
+#define ARC_CIRCULAR 2.0
+#define ARC_ELLIPTICAL 3.0
+#define TEX_QUAD 4.0
+#define ONE_TRIANGLE 5.0
+#define HALF_PI 1.5707963
+#define PI 3.1415927
+
+attribute vec3 fields1;
+attribute vec3 fields2;
+attribute vec4 color4b;
+attribute vec4 dbId4b;
+attribute vec4 flags4b;
+attribute vec4 layerVp4b;
+#ifdef HAS_ELLIPTICALS
+attribute vec2 extraParams;
+#endif
+
+uniform float pixelsPerUnit;
+uniform float aaRange;
+uniform float opacity;
+uniform float viewportId;
+#ifdef HAS_LAYERS
+uniform sampler2D tLayerMask;
+#endif
+#ifdef SELECTION_RENDERER
+uniform sampler2D tSelectionTexture;
+uniform vec2 vSelTexSize;
+uniform vec4 selectionColor;
+#endif
+
+varying vec4 fsColor;
+varying vec4 dbId;
+// All lengths that follow are device pixels.
+// From the middle of the shape. Of a picture the place in it, from 0 to 1.
+varying vec2 fsOffset;
+// Segment: distance from the start, and length. Arc: start and end angle, and radii.
+varying vec4 fsShape;
+// Kind of shape, half width, and how much of it shows.
+varying vec3 fsKind;
+
+float numberOf(const in vec2 bytes) {
+  return bytes.x + 256.0 * bytes.y;
+}
+
+bool isHidden() {
+#ifdef HAS_LAYERS
+  if (texture2D(tLayerMask, (layerVp4b.xy + 0.5) / 256.0).r == 0.0) return true;
+#endif
+#ifdef SELECTION_RENDERER
+  float id = numberOf(dbId4b.xy) + 65536.0 * dbId4b.z;
+  float row = floor(id / vSelTexSize.x);
+  // The highest byte tells negative ids.
+  if (dbId4b.w > 0.0 || row >= vSelTexSize.y) return true;
+  return texture2D(tSelectionTexture, (vec2(id - row * vSelTexSize.x, row) + 0.5) / vSelTexSize).r == 0.0;
+#else
+  return color4b.a == 0.0;
+#endif
+}
+
+float halfWidthOf(const in float stored) {
+  return stored < 0.0 ? -stored / pixelsPerUnit : max(stored, 0.5 / pixelsPerUnit);
+}
+
+vec2 turn(const in vec2 at, const in float angle) {
+  float c = cos(angle);
+  float s = sin(angle);
+  return vec2(at.x * c - at.y * s, at.x * s + at.y * c);
+}
+
+vec2 placeSegment(const in vec2 side, const in float halfWidth) {
+  float reach = halfWidth + aaRange;
+  vec2 at = vec2(side.x < 0.0 ? -reach : fields2.x + reach, side.y * reach);
+  fsOffset = vec2(0.0, at.y) * pixelsPerUnit;
+  fsShape = vec4(at.x, fields2.x, 0.0, 0.0) * pixelsPerUnit;
+  return fields1.xy + turn(at, fields1.z);
+}
+
+// Whether an arc passes an angle of its own. Through angle 0 its start is greater than its end.
+bool passes(const in float start, const in float end, const in float angle) {
+  return start < end ? start < angle && angle < end : start < angle || angle < end;
+}
+
+// A box about the arc alone: short arcs of large circles would shade much that is empty.
+vec2 placeArc(const in vec2 side, const in float halfWidth, const in vec2 storedRadii, const in float tilt) {
+  float start = fields1.z;
+  float end = fields2.x;
+  // A speck stays a speck, and an ellipse that is seen from its edge a line.
+  vec2 radii = max(storedRadii, 0.25 * aaRange);
+  vec2 first = radii * vec2(cos(start), sin(start));
+  vec2 last = radii * vec2(cos(end), sin(end));
+  vec2 low = min(first, last);
+  vec2 high = max(first, last);
+  if (start >= end) high.x = radii.x;
+  if (passes(start, end, HALF_PI)) high.y = radii.y;
+  if (passes(start, end, PI)) low.x = -radii.x;
+  if (passes(start, end, PI + HALF_PI)) low.y = -radii.y;
+  float reach = halfWidth + aaRange;
+  vec2 at = mix(low - reach, high + reach, 0.5 + 0.5 * side);
+  fsOffset = at * pixelsPerUnit;
+  fsShape = vec4(start, end, radii * pixelsPerUnit);
+  return fields1.xy + turn(at, tilt);
+}
+
+void main() {
+  // While something is measured in one viewport, the others step back. Number 0 is the sheet.
+  float viewport = numberOf(layerVp4b.zw);
+  bool isAside = viewportId != 0.0 && viewport != 0.0 && viewport != viewportId;
+  float strength = isAside ? 0.1 * opacity : opacity;
+#ifdef SELECTION_RENDERER
+  fsColor = selectionColor;
+#else
+  fsColor = color4b;
+#endif
+  fsColor.a *= strength;
+  dbId = dbId4b / 255.0;
+  fsOffset = vec2(0.0);
+  fsShape = vec4(0.0);
+
+  float kind = flags4b.y;
+  float corner = flags4b.x;
+  // From the start to the end of a shape, and from its right to its left.
+  vec2 side = vec2(corner > 1.5 ? 1.0 : -1.0, mod(corner, 2.0) > 0.5 ? 1.0 : -1.0);
+  float halfWidth = halfWidthOf(fields2.y);
+  fsKind = vec3(kind, halfWidth * pixelsPerUnit, strength);
+
+  vec2 place = fields1.xy;
+  if (kind == LINE_SEGMENT) place = placeSegment(side, halfWidth);
+#ifdef HAS_CIRCLES
+  if (kind == ARC_CIRCULAR) place = placeArc(side, halfWidth, fields2.zz, 0.0);
+#endif
+#ifdef HAS_ELLIPTICALS
+  if (kind == ARC_ELLIPTICAL) place = placeArc(side, halfWidth, vec2(fields2.z, extraParams.x), extraParams.y);
+#endif
+#ifdef HAS_RASTER_QUADS
+  if (kind == TEX_QUAD) {
+    vec2 at = vec2(-side.y, side.x);
+    fsOffset = 0.5 + 0.5 * at;
+    place += turn(0.5 * at * fields2.xy, fields1.z);
+  }
+#endif
+#ifdef HAS_TRIANGLE_GEOMS
+  if (kind == ONE_TRIANGLE && corner > 1.5) place = corner > 2.5 ? fields2.yz : vec2(fields1.z, fields2.x);
+#endif
+
+  // All vertices of a hidden shape come together in a point out of view, and cost no pixel.
+  gl_Position = isHidden()
+    ? vec4(2.0, 2.0, 2.0, 1.0)
+    : projectionMatrix * modelViewMatrix * vec4(place, 0.0, 1.0);
+}
