@@ -128,7 +128,13 @@ export interface Package {
 
 /** Faces and edges of the solid that a mesh was made from; the measuring tools snap to them. */
 export interface TopologyItem {
-  faces?: unknown[]
-  edges?: unknown[]
+  faces?: TopologyPart[]
+  edges?: TopologyPart[]
   vertices?: unknown[]
+}
+
+export interface TopologyPart {
+  id: number
+  /** Vertex numbers of the mesh: three for each triangle of a face, and the strip of an edge. */
+  indexList: number[]
 }
