@@ -5,7 +5,7 @@ import { setTimeout } from 'node:timers/promises'
 import { answer, isApiPath } from './api/answer'
 import { packer } from './packed'
 import type { SmsService } from './sms'
-import { appFile, fileBelow, modelFile, SITE_FILES, sendFile } from './staticFiles'
+import { appFile, demoFile, fileBelow, modelFile, SITE_FILES, sendFile } from './staticFiles'
 import type { Store } from './store'
 import { CONTROL_OPERATIONS, type TestControl } from './TestControl'
 import { keepPhotos, readUpload, UPLOAD_PATHS, type Upload, UploadRefusal } from './uploads'
@@ -128,7 +128,10 @@ function sendFileAt(path: string, response: ServerResponse, { files }: Store): v
   const stored = path.startsWith(STATIC) ? path.slice(STATIC.length) : undefined
   const uploaded = stored && fileBelow(files, stored)
   const file =
-    uploaded || (stored ? fileBelow(SITE_FILES, stored) : (modelFile(path.slice(1)) ?? appFile(path)))
+    uploaded ||
+    (stored
+      ? fileBelow(SITE_FILES, stored)
+      : (modelFile(path.slice(1)) ?? demoFile(path.slice(1)) ?? appFile(path)))
   // Uploads and the build's assets get a new name with every new content.
   if (file) sendFile(response, file, file === uploaded || path.startsWith('/assets/'))
   else send(response, { status: 404, body: `没有此文件：${path}` })

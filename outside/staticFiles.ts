@@ -25,11 +25,16 @@ const TYPES = new Map([
 const LOOSE = new Set(['.html', '.js', '.css', '.json', '.svg', '.pf', '.dds'])
 
 const APP = 'dist/app'
+const DEMO = 'dist/demo'
 const MODELS = 'data/models'
 /** Photos and documents of the sample projects. */
 export const SITE_FILES = 'data/site'
 
 export const appFile = (path: string) => fileBelow(APP, path)
+
+/** The page that shows host developers the viewer with its interface. */
+export const demoFile = (path: string) =>
+  path.startsWith('demo/') ? fileBelow(DEMO, path.slice('demo/'.length) || 'index.html') : undefined
 
 /** A model package by its path on the resource server, or a file that lies beside one. */
 export const modelFile = (path: string) =>

@@ -12,13 +12,24 @@ const OUTSIDE = '^/$|^/(?:user|functions|model)\\?|^/(?:res|file|static|models|s
 await makeMissingSamples()
 makeMissingSiteFiles()
 const site = await startOutside({ port: 0, fresh: process.argv.includes('--fresh') })
+const demo = await createServer({
+  configFile: 'vite.demo.config.ts',
+  server: { host: '127.0.0.1', port: port + 1 },
+})
+await demo.listen()
 const pages = await createServer({
   configFile: 'vite.config.ts',
   // No setting of the environment begins like this: the app talks to the stand-ins.
   envPrefix: 'DEV_ONLY_',
-  server: { host: '127.0.0.1', port, strictPort: true, proxy: { [OUTSIDE]: site.address } },
+  server: {
+    host: '127.0.0.1',
+    port,
+    strictPort: true,
+    proxy: { '/demo/': `http://127.0.0.1:${demo.config.server.port}`, [OUTSIDE]: site.address },
+  },
 })
 await pages.listen()
 console.log(
   `The app is at http://127.0.0.1:${port} (log in with ${site.demo.mobile} and ${site.demo.password})`,
 )
+console.log(`The viewer with its interface is at http://127.0.0.1:${port}/demo/`)

@@ -14,31 +14,54 @@ const FOLDER = 'data/models'
 const SOURCES = ['tools/samples.ts', 'tools/buildings', 'test/fixtures']
 const DRAWING_SOURCES = [...SOURCES, 'tools/drawings']
 
-/** What to open, and how to make its files. It comes last among them, since it tells that all are there. */
-const SAMPLES: Record<string, () => Map<string, Uint8Array>> = {
-  'house.vkt': building('house', house),
-  'office.vkt': building('office', office),
-  'tower.vkt': building('tower', tower),
-  'officePlan/floor.q2d': () => {
-    const { drawing } = officePlan()
-    const images = new Map([['office.png', drawPerspective()]])
-    const files = writeDrawing({ ...drawing, images }, { name: 'floor.q2d' })
-    return new Map([...files].map(([path, bytes]) => [`officePlan/${path}`, bytes]))
-  },
+interface Sample {
+  id: string
+  /** As the demo page calls it. */
+  name: string
+  /** What to open. It comes last among the files, since it tells that all are there. */
+  file: string
+  /** Of the viewer, without which there would be less to see. */
+  extensions?: string[]
+  make(): Map<string, Uint8Array>
 }
+
+const SAMPLES: Sample[] = [
+  { id: 'house', name: 'House', file: 'house.vkt', make: building('house', house) },
+  {
+    id: 'office',
+    name: 'Office block',
+    file: 'office.vkt',
+    extensions: ['Kelvoran.Vendrix.Animation'],
+    make: building('office', office),
+  },
+  { id: 'tower', name: 'Tower', file: 'tower.vkt', make: building('tower', tower) },
+  {
+    id: 'plan',
+    name: 'Floor plan',
+    file: 'officePlan/floor.q2d',
+    make() {
+      const { drawing } = officePlan()
+      const images = new Map([['office.png', drawPerspective()]])
+      const files = writeDrawing({ ...drawing, images }, { name: 'floor.q2d' })
+      return new Map([...files].map(([path, bytes]) => [`officePlan/${path}`, bytes]))
+    },
+  },
+]
 
 /** Makes the sample models that are not there yet, or older than what makes them. */
 export async function makeMissingSamples(): Promise<void> {
   removeUnfinished(FOLDER)
-  for (const [name, make] of Object.entries(SAMPLES)) {
-    const sources = name.endsWith('.q2d') ? DRAWING_SOURCES : SOURCES
-    if (changedAt(join(FOLDER, name)) > Math.max(...sources.map(newestIn))) continue
+  for (const { name, file, make } of SAMPLES) {
+    const sources = file.endsWith('.q2d') ? DRAWING_SOURCES : SOURCES
+    if (changedAt(join(FOLDER, file)) > Math.max(...sources.map(newestIn))) continue
     console.log(`Making the sample "${name}" …`)
     for (const [path, bytes] of make()) {
       mkdirSync(dirname(join(FOLDER, path)), { recursive: true })
       writeWhole(join(FOLDER, path), bytes)
     }
   }
+  // The functions that make them stay out of the text.
+  writeWhole(join(FOLDER, 'samples.json'), JSON.stringify(SAMPLES))
 }
 
 function building(name: string, describe: () => ModelDescription): () => Map<string, Uint8Array> {

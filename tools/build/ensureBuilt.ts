@@ -5,18 +5,20 @@ import { changedAt, newestIn } from './changes'
 const SOURCES = [
   'www',
   'viewer',
+  'demo',
   'res',
   'tools/build',
   'package-lock.json',
   'vite.config.ts',
   'vite.viewer.config.ts',
+  'vite.demo.config.ts',
 ]
 
 /** Stands there after a build for the stand-ins. Every other build empties the folder, and takes it away. */
 const STAMP = 'dist/app/.for-stand-ins'
 
 /**
- * Builds the app and the library for the stand-ins, unless that was the last build and nothing has changed since.
+ * Builds the app, the library and the demo page for the stand-ins, unless that was the last build and nothing has changed since.
  * The settings of real servers stay out: no test may write to them.
  */
 export function ensureBuilt(): void {
@@ -24,5 +26,7 @@ export function ensureBuilt(): void {
   console.log('Building the app …')
   const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('VITE_')))
   execFileSync('npm', ['run', '--silent', 'build'], { stdio: 'inherit', env })
+  const demo = ['vite', 'build', '--config', 'vite.demo.config.ts', '--logLevel', 'warn']
+  execFileSync('npx', demo, { stdio: 'inherit', env })
   writeFileSync(STAMP, '')
 }

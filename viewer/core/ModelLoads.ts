@@ -37,8 +37,7 @@ export class ModelLoads {
     onSuccess?: () => void,
     onError?: LoadErrorCallback,
   ): boolean {
-    const extension = /\.([a-z0-9]+)$/.exec(url.toLowerCase())?.[1]
-    const LoaderClass = options?.fileLoader ?? FileLoaderManager.getFileLoaderForExtension(extension)
+    const LoaderClass = options?.fileLoader ?? FileLoaderManager.getFileLoaderForExtension(fileExtension(url))
     if (!LoaderClass) {
       this.viewer.showSpinner(false)
       onError?.(ErrorCodes.BAD_DATA, `There is no loader for ${url}.`)
@@ -77,4 +76,9 @@ export class ModelLoads {
     if (model.is2d()) popOrbitHotkey()
     else pushOrbitHotkey(viewer)
   }
+}
+
+/** In small letters. It chooses the loader. */
+export function fileExtension(url: string): string | undefined {
+  return /\.([a-z0-9]+)$/.exec(url.toLowerCase())?.[1]
 }

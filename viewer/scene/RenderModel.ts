@@ -33,8 +33,8 @@ export interface ModelSelection {
 /** A loaded model as the scene sees it: its parts, in the order in which the view wants them. */
 export class RenderModel extends Model<PackageData> {
   readonly id = ++modelCount
-  /** Released with the model. */
-  loader: { dtor?(): void } | undefined
+  /** Released with the model. It took so many milliseconds. */
+  loader: { dtor?(): void; loadTime?: number } | undefined
   selector: ModelSelection | undefined
   visibleBoundsDirty = false
 

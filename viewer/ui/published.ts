@@ -1,3 +1,5 @@
+import { CubrixUi } from './CubrixUi'
+import { GuiViewer3D } from './gui/GuiViewer3D'
 import { LayersPanel } from './panels/LayersPanel'
 import { ModelStructurePanel } from './panels/ModelStructurePanel'
 import { ObjectContextMenu } from './panels/ObjectContextMenu'
@@ -55,6 +57,8 @@ export const published = {
     ViewerSettingTab,
   },
   'Kelvoran.Viewing.Private': {
+    CubrixUi,
+    GuiViewer3D,
     AlertBox,
     ContextMenu,
     HudMessage,

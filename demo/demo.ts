@@ -1,0 +1,43 @@
+import { ErrorHandler, GuiViewer3D, Initializer, runtime } from '../viewer/full'
+
+/** A model beside this page, and the extensions that it is best seen with. */
+interface Sample {
+  id: string
+  name: string
+  file: string
+  extensions?: string[]
+}
+
+const samples: Sample[] = await (await fetch('/models/samples.json')).json()
+const strip = document.querySelector('#samples') as HTMLElement
+const viewer = new GuiViewer3D(document.querySelector('#building') as HTMLElement)
+
+for (const sample of samples) {
+  const button = document.createElement('button')
+  button.textContent = sample.name
+  button.onclick = () => open(sample)
+  strip.append(button)
+}
+
+// Where the viewer's own files lie.
+runtime.JOV_RESOURCE_ROOT = `${location.origin}/`
+Initializer({ env: 'Local' }, () => {
+  const failure = viewer.start()
+  if (failure) {
+    ErrorHandler.reportError(viewer.container, failure)
+    return
+  }
+  const wanted = new URLSearchParams(location.search).get('sample')
+  open(samples.find(({ id }) => id === wanted) ?? (samples[0] as Sample))
+})
+
+/** One viewer shows them all, one after the other. */
+function open({ id, name, file, extensions }: Sample): void {
+  history.replaceState(null, '', `?sample=${id}`)
+  for (const button of strip.children) button.ariaCurrent = String(button.textContent === name)
+  viewer.tearDown()
+  viewer.setUp({ extensions, defaultModelStructureTitle: name, viewableName: name })
+  viewer.loadModel(`/models/${file}`, null, undefined, (code, message, status, statusText) =>
+    ErrorHandler.reportError(viewer.container, code, message, status, statusText),
+  )
+}

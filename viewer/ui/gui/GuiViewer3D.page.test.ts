@@ -1,0 +1,243 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page as browserPage, userEvent } from 'vitest/browser'
+import { heard } from '../../../test/fixtures/pageViewer'
+import { setLanguage } from '../../foundation/i18n'
+import {
+  ApplicationScreenModeDelegate,
+  ScreenMode,
+  type ScreenModeValue,
+} from '../../foundation/ScreenModeDelegate'
+import '../../full'
+import { Button } from '../toolbar/Button'
+import { AlertBox } from '../widgets/AlertBox'
+import { DockingPanel } from '../widgets/DockingPanel'
+import { GuiViewer3D, sceneKindOf } from './GuiViewer3D'
+
+let page: HTMLElement
+let viewer: GuiViewer3D
+
+/** A page's own full-screen mode: browsers keep the first Escape in a real one for themselves. */
+class WholePage extends ApplicationScreenModeDelegate {
+  private mode: ScreenModeValue = ScreenMode.kNormal
+  override isModeSupported(mode: ScreenModeValue): boolean {
+    return mode !== ScreenMode.kFullScreen
+  }
+  override getMode(): ScreenModeValue {
+    return this.mode ?? ScreenMode.kNormal
+  }
+  override doScreenModeChange(_old: ScreenModeValue, mode: ScreenModeValue): void {
+    this.mode = mode
+  }
+}
+
+function openViewer(width = 900): void {
+  localStorage.clear()
+  document.body.style.cssText = 'margin:0'
+  page = document.createElement('div')
+  page.style.cssText = `width:${width}px;height:600px;margin-top:40px`
+  document.body.append(page)
+  viewer = new GuiViewer3D(page, { screenModeDelegate: WholePage })
+  expect(viewer.start()).toBe(0)
+}
+
+beforeEach(async () => {
+  await browserPage.viewport(1000, 700)
+  openViewer()
+})
+afterEach(async () => {
+  viewer.finish()
+  page.remove()
+  await browserPage.viewport(375, 700)
+})
+
+async function load(file: string): Promise<void> {
+  const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
+  await new Promise<void>((resolve, reject) => {
+    viewer.loadModel(`/data/models/${file}`, null, resolve, (code, text) =>
+      reject(new Error(`${code} ${text}`)),
+    )
+  })
+  await complete
+}
+
+/** Ids of the buttons from left to right. */
+const buttons = () =>
+  [...(viewer.toolbar?.container.querySelectorAll('.kelv-button') ?? [])].map(({ id }) =>
+    id.slice('toolbar-'.length),
+  )
+
+const FOR_3D = [
+  'explodeTool',
+  'modelStructureTool',
+  'propertiesTool',
+  'settingsTool',
+  'renderOptionsTool',
+  'fullscreenTool',
+  'debugTool',
+]
+const FOR_2D = ['layersTool', 'propertiesTool', 'settingsTool', 'fullscreenTool', 'debugTool']
+
+test('one viewer shows a building, a drawing and the next building, each with its own interface', async () => {
+  const filled = vi.fn()
+  viewer.addEventListener('toolbarCreated', filled)
+  for (const [file, wanted, tool] of [
+    ['house.vkt', FOR_3D, 'orbit'],
+    ['officePlan/floor.q2d', FOR_2D, 'pan'],
+    ['house.vkt', FOR_3D, 'orbit'],
+  ] as const) {
+    await load(file)
+    expect(buttons()).toEqual(wanted)
+    expect(viewer.getDefaultNavigationToolName()).toBe(tool)
+    viewer.tearDown()
+    // Between two documents nothing of this finds anything to do.
+    viewer.setGhosting(true)
+    viewer.resize()
+    viewer.fireEvent('reset')
+    viewer.showModelStructurePanel(false)
+    expect([viewer.toolbar, viewer.dockingPanels]).toEqual([null, []])
+    viewer.setUp()
+  }
+  expect(filled).toHaveBeenCalledTimes(3)
+})
+
+test('a load that fails leaves an interface that the next one can use', async () => {
+  const failed = (file: string) =>
+    new Promise((resolve) => viewer.loadModel(`/data/models/${file}`, null, undefined, resolve))
+  await failed('missing.vkt')
+  expect(buttons()).toEqual(FOR_3D)
+  await failed('missing.q2d')
+  expect(buttons()).toEqual(FOR_2D)
+  expect(viewer.loadModel('plan.dwg', null)).toBe(false)
+  await load('house.vkt')
+  expect(buttons()).toEqual(FOR_3D)
+})
+
+test.each([
+  ['plan.Q2D', null, '2d'],
+  ['a.q2d/b.vkt', null, '3d'],
+  ['plan.q2d?v=2', { fileLoader: class {} }, '2d'],
+  ['house.vkt', { fileLoader: class {} }, '3d'],
+])('%s is shown as %s says', (url, options, kind) => {
+  expect(sceneKindOf(url, options as never)).toBe(kind)
+})
+
+test('Escape closes one thing at a time, what came last first', async () => {
+  await load('house.vkt')
+  const [first, second] = ['one', 'two'].map((id) => new DockingPanel(viewer.container, id, id))
+  for (const panel of [first, second] as DockingPanel[]) {
+    viewer.addPanel(panel)
+    panel.addVisibilityListener((isVisible) => isVisible && viewer.onPanelVisible(panel))
+    panel.setVisible(true)
+  }
+  const root = viewer.impl.model?.getRootId() as number
+  viewer.setScreenMode(ScreenMode.kFullBrowser)
+  viewer.hide(root + 1)
+  viewer.select(root + 2)
+  viewer.setActiveNavigationTool('pan')
+  viewer.showRenderingOptions(true)
+  AlertBox.displayError(viewer.container, 'img-unsupported', 'Title', 'Text', [])
+  const state = () => [
+    viewer.renderoptions?.isVisible(),
+    viewer.getActiveNavigationTool() === 'pan',
+    viewer.getSelectionCount() > 0,
+    !viewer.areAllVisible(),
+    document.querySelector('.alertBox') !== null,
+    second?.isVisible(),
+    first?.isVisible(),
+    viewer.getScreenMode() !== ScreenMode.kNormal,
+  ]
+  const open = state()
+  expect(open).toEqual(Array(8).fill(true))
+  for (let step = 0; step < 8; step++) {
+    viewer.fireEvent('escape')
+    open[step] = false
+    expect(state(), `after press ${step + 1}`).toEqual(open)
+  }
+})
+
+test('tools that don’t go together switch each other off', async () => {
+  await load('house.vkt')
+  const allowed: Record<string, string[]> = { panTool: ['explodeTool'], measureTool: [], explodeTool: [] }
+  const made = new Map(
+    ['panTool', 'measureTool', 'sectionTool'].map((name) => {
+      const button = new Button(`toolbar-${name}`)
+      const { ACTIVE, INACTIVE } = Button.State
+      button.onClick = () => button.setState(button.getState() === ACTIVE ? INACTIVE : ACTIVE)
+      viewer.modelTools.addControl(button)
+      button.setDisplay('block')
+      return [name, button]
+    }),
+  )
+  made.set('explodeTool', viewer.modelTools.getControl('toolbar-explodeTool') as Button)
+  const press = (name: string) => made.get(name)?.icon.click()
+  const active = () =>
+    [...made].filter(([, button]) => button.getState() === Button.State.ACTIVE).map(([name]) => name)
+  for (const [second, stay] of Object.entries(allowed)) {
+    for (const first of made.keys()) {
+      if (first === second) continue
+      press(first)
+      press(second)
+      expect(active().sort(), `${first}, then ${second}`).toEqual(
+        [second, ...stay.filter((n) => n === first)].sort(),
+      )
+      for (const name of active()) press(name)
+    }
+  }
+  press('measureTool')
+  viewer.modelTools.removeControl('toolbar-measureTool')
+  press('sectionTool')
+  press('panTool')
+  expect(active()).toEqual(['panTool', 'measureTool'])
+})
+
+test.each([
+  [310, 'explodeTool'],
+  [700, 'measureTool'],
+  [740, 'panTool'],
+])('more than %i pixels show %s', async (width, name) => {
+  await load('house.vkt')
+  const group = name === 'panTool' ? viewer.navTools : viewer.modelTools
+  if (!group.getControl(`toolbar-${name}`)) group.addControl(new Button(`toolbar-${name}`))
+  const isShown = () => {
+    viewer.updateToolbarButtons(width, 600)
+    const before = group.getControl(`toolbar-${name}`)?.container.offsetWidth
+    viewer.updateToolbarButtons(width + 1, 600)
+    return [before, group.getControl(`toolbar-${name}`)?.container.offsetWidth].map(Boolean)
+  }
+  expect(isShown()).toEqual([false, true])
+  viewer.navigation.setIsLocked(true)
+  expect(isShown()).toEqual([false, name !== 'panTool'])
+})
+
+test('panels stay inside the viewer and above its toolbar', async () => {
+  await load('house.vkt')
+  const panel = new DockingPanel(viewer.container, 'tall', 'Tall')
+  viewer.addPanel(panel)
+  Object.assign(panel.container.style, { height: '900px', width: '300px', left: '700px', top: '20px' })
+  panel.setVisible(true)
+  panel.container.style.maxHeight = 'none'
+  const dimensions = { width: 800, height: 600 }
+  viewer.resizePanels({ dimensions })
+  const toolbarHeight = viewer.toolbar?.getDimensions().height as number
+  expect(panel.container.offsetHeight).toBe(Math.round(600 - toolbarHeight))
+  expect([panel.container.offsetLeft, panel.container.offsetTop]).toEqual([500, 0])
+  expect(dimensions.height).toBe(600)
+})
+
+test('the settings menu follows the language and the light in use', async () => {
+  await setLanguage('zh-HANS')
+  await load('house.vkt')
+  const openMenu = () =>
+    userEvent.click(viewer.settingsTools.getControl('toolbar-settingsTool')?.container as Element)
+  const menu = () => document.querySelector('#toolbar-settingsToolSubmenu') as HTMLElement
+  await openMenu()
+  viewer.setLightPreset(7)
+  await setLanguage('en')
+  const button = viewer.settingsTools.getControl('toolbar-settingsTool') as Button
+  expect([menu().classList.contains('kelv-hidden'), button.getState()]).toEqual([true, Button.State.INACTIVE])
+  await openMenu()
+  expect(menu().textContent).toContain('Performance and appearance settings')
+  expect(menu().querySelector('select')?.selectedIndex).toBe(7)
+  const languages = document.querySelector('#selectMenu_Language') as HTMLSelectElement
+  expect(languages.selectedOptions[0]?.textContent).toBe('English')
+})

@@ -1,0 +1,454 @@
+import { Belongings } from '../../core/Belongings'
+import { fileExtension, type ModelLoadOptions } from '../../core/ModelLoads'
+import { Viewer3D } from '../../core/Viewer3D'
+import type { ViewerConfig } from '../../core/ViewerConfig'
+import { buildFlags } from '../../foundation/buildFlags'
+import type { LoadErrorCallback } from '../../foundation/FileLoader'
+import type { ScreenModeValue } from '../../foundation/ScreenModeDelegate'
+import type { ErrorCode } from '../../shared/errorCodes'
+import {
+  AGGREGATE_SELECTION_CHANGED_EVENT,
+  ESCAPE_EVENT,
+  FULLSCREEN_MODE_EVENT,
+  ISOLATE_EVENT,
+  NAVIGATION_MODE_CHANGED_EVENT,
+  OBJECT_TREE_CREATED_EVENT,
+  PROGRESS_UPDATE_EVENT,
+  VIEWER_RESIZE_EVENT,
+  VIEWER_STATE_RESTORED_EVENT,
+} from '../../shared/eventNames'
+import { HotGestureTool } from '../../tools/HotGestureTool'
+import { CubrixUi } from '../CubrixUi'
+import type { LayersPanel } from '../panels/LayersPanel'
+import type { ModelStructurePanel, StructureOptions } from '../panels/ModelStructurePanel'
+import type { PropertyPanel } from '../panels/PropertyPanel'
+import { RenderOptionsPanel } from '../panels/RenderOptionsPanel'
+import type { SettingsPanel } from '../panels/SettingsPanel'
+import { ViewerLayersPanel } from '../panels/ViewerLayersPanel'
+import { ViewerModelStructurePanel } from '../panels/ViewerModelStructurePanel'
+import { ViewerPropertyPanel } from '../panels/ViewerPropertyPanel'
+import { ViewerSettingsPanel } from '../panels/ViewerSettingsPanel'
+import type { Button } from '../toolbar/Button'
+import type { ControlGroup } from '../toolbar/ControlGroup'
+import type { RadioButtonGroup } from '../toolbar/RadioButtonGroup'
+import type { ToolBar } from '../toolbar/ToolBar'
+import type { DockingPanel } from '../widgets/DockingPanel'
+import { ProgressBar } from '../widgets/ProgressBar'
+import { Statistics } from './debugMenu'
+import { closeOne } from './escapeChain'
+import { holdToolByKeys } from './heldTools'
+import { fullscreenIcon, keepPanelsInside, type PanelArea, showButtonsThatFit } from './layout'
+import { addDivider, addOptionList, addOptionToggle } from './menuRows'
+import { keepToolsApart } from './modality'
+import { setPanel } from './panelSlots'
+import { SceneInterface } from './sceneInterface'
+import { addExplodeSlider, makeToolbar } from './toolbar'
+import { TOOLBAR_CREATED_EVENT } from './toolbarReady'
+import './gui.css'
+
+/** What the interface is made for: drawings or buildings. */
+export type SceneKind = '2d' | '3d'
+/** Buttons that the settings group knows by name. */
+export type SettingsButton = 'structurebutton' | 'layerButton' | 'propertiesbutton' | 'fullscreenbutton'
+
+/** Extensions that may be left out, by their names in the configuration's `disabledExtensions`. */
+type DisabledExtensions = Partial<Record<'measure' | 'section', boolean>>
+
+/**
+ * The viewer with its whole interface: toolbar, panels, menus and orientation cube. They are made for the kind of model
+ * that is loaded, and go with it.
+ */
+export class GuiViewer3D extends Viewer3D {
+  toolbar: ToolBar | null = null
+  // As long as there is a toolbar.
+  declare navTools: RadioButtonGroup
+  declare modelTools: ControlGroup
+  declare settingsTools: ControlGroup & { [Name in SettingsButton]?: Button }
+  centerToolBar: (() => void) | null = null
+  explodeSlider: HTMLInputElement | null = null
+
+  /** The latest one that was shown comes first. */
+  dockingPanels: DockingPanel[] = []
+  modelstructure: ModelStructurePanel | null = null
+  layersPanel: LayersPanel | null = null
+  propertygrid: PropertyPanel | null = null
+  /** The viewer's own one shows settings that change elsewhere. */
+  viewerSettingsPanel: (SettingsPanel & { syncUI?(): void }) | null = null
+  renderoptions: RenderOptionsPanel | null = null
+
+  // From `initialize` to `uninitialize`.
+  declare progressbar: ProgressBar
+  declare statistics: Statistics
+  cubrixUi: CubrixUi | null = null
+  selectionActive = false
+
+  private readonly life = new Belongings(this)
+  private scene: SceneInterface | null = null
+  /** Loads that have neither a model nor an error yet. */
+  private waiting = 0
+
+  constructor(container?: HTMLElement, config: ViewerConfig = {}) {
+    // The interface comes first; then it starts the frames.
+    config.startOnInitialize = false
+    super(container, config)
+  }
+
+  // --- Life -------------------------------------------------------------------------------------------------
+
+  override initialize(): 0 | ErrorCode {
+    const failure = super.initialize()
+    if (failure) return failure
+    const borrowing = new HotGestureTool(this)
+    this.life.tool(borrowing)
+    this.toolController.activateTool(borrowing.getName())
+    this.getToolbar(true)
+    if (!this.contextMenu) this.setDefaultContextMenu()
+    this.progressbar = new ProgressBar(this.container)
+    this.progressbar.setPercent(100)
+    this.statistics = new Statistics(this, this.life)
+    this.listen()
+    this.initEscapeHandlers()
+    this.localize()
+    this.run()
+    return 0
+  }
+
+  private listen(): void {
+    const { life } = this
+    const opensProperties = () => Boolean(this.prefs.get('openPropertiesOnSelect'))
+    life.listen(PROGRESS_UPDATE_EVENT, ({ percent }) => this.progressbar.setPercent(percent))
+    life.listen(FULLSCREEN_MODE_EVENT, ({ mode }) => {
+      this.resizePanels()
+      this.updateFullscreenButton(mode)
+    })
+    life.listen(AGGREGATE_SELECTION_CHANGED_EVENT, ({ selections }) => {
+      this.selectionActive = selections.length > 0
+      if (opensProperties()) this.getPropertyPanel(this.selectionActive)?.setVisible(this.selectionActive)
+    })
+    life.listen(ISOLATE_EVENT, ({ nodeIdArray, model }) => {
+      const isRoot = nodeIdArray[0] !== undefined && nodeIdArray[0] === model.getRootId()
+      if (opensProperties() || isRoot) {
+        this.propertygrid?.setVisible(nodeIdArray.length > 0 || this.selectionActive)
+      }
+    })
+    life.listen(VIEWER_STATE_RESTORED_EVENT, () => {
+      this.renderoptions?.syncUI()
+      this.viewerSettingsPanel?.syncUI?.()
+    })
+    life.listen(OBJECT_TREE_CREATED_EVENT, ({ model }) => {
+      // Selection and visibility act on the first model.
+      if (model === this.impl.model) this.showTree()
+    })
+    life.listen(VIEWER_RESIZE_EVENT, ({ width, height }) => {
+      this.resizePanels()
+      this.cubrixUi?.cube?.refreshCube()
+      this.updateToolbarButtons(width, height)
+    })
+    life.listen(NAVIGATION_MODE_CHANGED_EVENT, () => this.fitToolbar())
+  }
+
+  override uninitialize(): void {
+    this.releaseInterface()
+    this.life.release()
+    this.cubrixUi?.uninitialize()
+    this.cubrixUi = null
+    super.uninitialize()
+  }
+
+  /** Makes the viewer ready for another document, together with `tearDown`. */
+  override setUp(config: ViewerConfig = {}): void {
+    config.startOnInitialize = false
+    this.getToolbar(true)
+    super.setUp(config)
+  }
+
+  /** Extensions are unloaded first, and still find their buttons and panels. */
+  override tearDown(): void {
+    super.tearDown()
+    this.releaseInterface()
+    this.progressbar?.setPercent(100)
+    this.waiting = 0
+  }
+
+  private releaseInterface(): void {
+    this.scene?.release()
+    this.scene = null
+    for (const name of ['modelstructure', 'propertygrid', 'viewerSettingsPanel', 'layersPanel'] as const) {
+      setPanel(this, name, null)
+    }
+    if (this.renderoptions) this.removePanel(this.renderoptions)
+    this.renderoptions?.uninitialize()
+    this.renderoptions = null
+    this.toolbar?.container.remove()
+    this.toolbar = this.centerToolBar = null
+    Object.assign(this, { navTools: null, modelTools: null, settingsTools: null })
+  }
+
+  // --- Loading ----------------------------------------------------------------------------------------------
+
+  /** The first model of a scene decides what the interface is for; further ones leave it alone. */
+  override loadModel(
+    url: string,
+    options?: ModelLoadOptions | null,
+    onSuccess?: () => void,
+    onError?: LoadErrorCallback,
+  ): boolean {
+    const kind = sceneKindOf(url, options)
+    if (this.scene && this.scene.kind !== kind && !this.impl.model && this.waiting === 0) {
+      const { config } = this
+      this.tearDown()
+      this.setUp(config)
+    }
+    let isWaiting = true
+    const settle = () => {
+      if (isWaiting) this.waiting--
+      isWaiting = false
+    }
+    this.waiting++
+    const hasStarted = super.loadModel(
+      url,
+      options,
+      () => {
+        settle()
+        onSuccess?.()
+      },
+      (...error) => {
+        settle()
+        this.progressbar.setPercent(100)
+        onError?.(...error)
+      },
+    )
+    if (!hasStarted) settle()
+    else if (!this.scene) this.openScene(kind)
+    return hasStarted
+  }
+
+  /** Fills the toolbar, once for each scene. */
+  createUI(mode: SceneKind): void {
+    if (this.scene) return
+    this.getToolbar(true)
+    this.initHotkeys(mode)
+    this.scene = new SceneInterface(this, mode)
+    this.loadExtension('Kelvoran.DefaultTools.NavTools', { mode })
+    this.initModelTools(mode)
+    if (buildFlags.ENABLE_DEBUG) this.initDebugTools()
+    this.scene.isFilled = true
+    this.fireEvent(TOOLBAR_CREATED_EVENT)
+    this.cubrixUi ??= new CubrixUi(this)
+    this.cubrixUi.create()
+    this.scene.followChanges()
+    this.initModality()
+    this.resize()
+    this.fitToolbar()
+  }
+
+  isToolbarFilled(): boolean {
+    return Boolean(this.scene?.isFilled)
+  }
+
+  private openScene(kind: SceneKind): void {
+    this.createUI(kind)
+    const { prefs } = this
+    const disabled = (this.config?.disabledExtensions ?? {}) as DisabledExtensions
+    const walking = prefs.get('useFirstPersonNavigation') ? 'Kelvoran.FirstPerson' : 'Kelvoran.Tarvik'
+    if (kind === '2d') {
+      if (this.getExtension(walking)) this.unloadExtension(walking)
+      this.setDefaultNavigationTool('pan')
+      this.setClickToSetCOI(false, false)
+      this.displayCubrix(false, false)
+      if (!disabled.measure) this.loadExtension('Kelvoran.Measure')
+      return
+    }
+    if (!this.getDefaultNavigationToolName().includes('orbit')) this.setDefaultNavigationTool('orbit')
+    this.setClickToSetCOI(Boolean(prefs.get('clickToSetCOI')), false)
+    this.loadExtension(walking)
+    this.loadExtension('Kelvoran.Viewing.Oculus')
+    if (prefs.get('brakkaOrbit')) this.loadExtension('Kelvoran.Viewing.BrakkaOrbit')
+    if (!disabled.measure) this.loadExtension('Kelvoran.Measure')
+    if (!disabled.section) this.loadExtension('Kelvoran.Section')
+    this.scene?.showCubeWhenLoaded()
+  }
+
+  private showTree(): void {
+    const title = this.config?.defaultModelStructureTitle
+    this.impl.model?.getObjectTree((tree) =>
+      this.modelstructure?.setModel(tree, typeof title === 'string' ? title : ''),
+    )
+  }
+
+  // --- Toolbar ----------------------------------------------------------------------------------------------
+
+  getToolbar(create: true): ToolBar
+  getToolbar(create?: boolean): ToolBar | null
+  getToolbar(create?: boolean): ToolBar | null {
+    if (!this.toolbar && create) this.toolbar = makeToolbar(this)
+    return this.toolbar
+  }
+
+  /** Held keys borrow a tool. They stay until the viewer ends. */
+  initHotkeys(mode: SceneKind): void {
+    holdToolByKeys(this, this.life, mode)
+  }
+
+  initModelTools(_mode?: SceneKind): void {
+    this.scene?.addModelTools()
+  }
+
+  initExplodeSlider(): void {
+    if (this.scene) addExplodeSlider(this, this.scene.own)
+  }
+
+  /** Tools that don't go together switch each other off. */
+  initModality(): void {
+    if (this.toolbar && this.scene) keepToolsApart(this.toolbar.container, this.scene.own.signal)
+  }
+
+  initEscapeHandlers(): void {
+    this.life.listen(ESCAPE_EVENT, () => closeOne(this))
+  }
+
+  updateFullscreenButton(mode: ScreenModeValue): void {
+    this.settingsTools?.fullscreenbutton?.setIcon(fullscreenIcon(this, mode))
+  }
+
+  updateToolbarButtons(width: number, _height: number): void {
+    showButtonsThatFit(this, width)
+    this.centerToolBar?.()
+  }
+
+  private fitToolbar(): void {
+    this.updateToolbarButtons(this.container.clientWidth, this.container.clientHeight)
+  }
+
+  override localize(): void {
+    super.localize()
+    this.scene?.makeSettingsMenu()
+    this.scene?.makeDebugMenu()
+  }
+
+  // --- Menus ------------------------------------------------------------------------------------------------
+
+  createViewerOptionsMenu(_mode?: SceneKind): void {
+    this.scene?.makeSettingsMenu()
+  }
+
+  removeViewerOptionsMenu(_mode?: SceneKind): void {
+    this.scene?.settingsMenu.release()
+  }
+
+  initDebugTools(): void {
+    this.scene?.addDebugTools()
+  }
+
+  createDebugSubmenu(button: Button): void {
+    this.scene?.makeDebugMenu(button)
+  }
+
+  readonly addOptionToggle = addOptionToggle
+  readonly addOptionList = addOptionList
+  readonly addDivider = addDivider
+
+  displayCubrix(display: boolean, updatePrefs?: boolean): void {
+    this.cubrixUi?.displayCubrix(display, updatePrefs)
+  }
+
+  // --- Panels -----------------------------------------------------------------------------------------------
+
+  setModelStructurePanel(panel: ModelStructurePanel | null): boolean {
+    const isSet = setPanel(this, 'modelstructure', panel)
+    if (isSet && panel && this.impl?.model?.isObjectTreeCreated()) this.showTree()
+    return isSet
+  }
+
+  setLayersPanel(panel: LayersPanel | null): boolean {
+    if (this.model && !this.model.is2d()) {
+      console.warn('GuiViewer3D.setLayersPanel is not yet implemented for 3D')
+      return false
+    }
+    return setPanel(this, 'layersPanel', panel)
+  }
+
+  setPropertyPanel(panel: PropertyPanel | null): boolean {
+    return setPanel(this, 'propertygrid', panel)
+  }
+
+  setSettingsPanel(panel: SettingsPanel | null): boolean {
+    return setPanel(this, 'viewerSettingsPanel', panel)
+  }
+
+  getPropertyPanel(createDefault?: boolean): PropertyPanel | null {
+    if (!this.propertygrid && createDefault) this.setPropertyPanel(new ViewerPropertyPanel(this))
+    return this.propertygrid
+  }
+
+  getSettingsPanel(createDefault?: boolean): SettingsPanel | null {
+    const modelKind = this.model && (this.model.is2d() ? '2d' : '3d')
+    if (!this.viewerSettingsPanel && createDefault) {
+      this.setSettingsPanel(new ViewerSettingsPanel(this, modelKind ?? this.scene?.kind ?? '3d'))
+    }
+    return this.viewerSettingsPanel
+  }
+
+  /** From now on the panel is kept inside the viewer, and Escape closes it. */
+  addPanel(panel: DockingPanel): boolean {
+    if (this.dockingPanels.includes(panel)) return false
+    this.dockingPanels.push(panel)
+    return true
+  }
+
+  removePanel(panel: DockingPanel): boolean {
+    const others = this.dockingPanels.filter((other) => other !== panel)
+    const isTracked = others.length < this.dockingPanels.length
+    this.dockingPanels = others
+    return isTracked
+  }
+
+  onPanelVisible(panel: DockingPanel): void {
+    if (this.removePanel(panel)) this.dockingPanels.unshift(panel)
+  }
+
+  resizePanels(options: { dockingPanels?: DockingPanel[]; dimensions?: Partial<PanelArea> } = {}): void {
+    const { dockingPanels = this.dockingPanels, dimensions } = options
+    const whole = this.getDimensions()
+    if (whole) keepPanelsInside(this, dockingPanels, { ...whole, ...dimensions })
+  }
+
+  showModelStructurePanel(show: boolean): void {
+    if (show && !this.modelstructure) {
+      const { docStructureConfig } = (this.config ?? {}) as StructureOptions
+      this.setModelStructurePanel(new ViewerModelStructurePanel(this, 'Browser', { docStructureConfig }))
+    }
+    this.modelstructure?.setVisible(show)
+  }
+
+  showLayerManager(show: boolean): void {
+    if (show && !this.layersPanel) this.setLayersPanel(new ViewerLayersPanel(this))
+    this.layersPanel?.setVisible(show)
+  }
+
+  showRenderingOptions(show: boolean): void {
+    if (show && !this.renderoptions) {
+      this.renderoptions = new RenderOptionsPanel(this)
+      this.addPanel(this.renderoptions)
+    }
+    this.renderoptions?.setVisible(show)
+  }
+
+  /** A visible panel that is shown again finds its place anew. */
+  showViewer3dOptions(show: boolean): void {
+    const panel = this.getSettingsPanel(show)
+    if (show && panel?.isVisible()) panel.setVisible(false)
+    panel?.setVisible(show)
+  }
+
+  /** A click on an object opens its properties by itself: the button is not needed. */
+  setPropertiesOnSelect(onSelect: boolean): void {
+    this.settingsTools?.propertiesbutton?.setVisible(!onSelect)
+  }
+}
+
+/** The ending of the file decides, as for the loader. A page's own loader may read anything. */
+export function sceneKindOf(url: string, options?: ModelLoadOptions | null): SceneKind {
+  const isDrawing = options?.fileLoader ? url.includes('.q2d') : fileExtension(url) === 'q2d'
+  return isDrawing ? '2d' : '3d'
+}

@@ -1,0 +1,84 @@
+import type { Belongings } from '../../core/Belongings'
+import { element } from '../../foundation/dom'
+import { LightPresets } from '../../materials/lightPresets'
+import { RENDER_OPTION_CHANGED_EVENT, VIEWER_STATE_RESTORED_EVENT } from '../../shared/eventNames'
+import { Button } from '../toolbar/Button'
+import type { GuiViewer3D, SceneKind } from './GuiViewer3D'
+import { addDivider, addLink, addOptionList, addOptionToggle, type SavedRow } from './menuRows'
+
+/** The tabs of the settings panel that the menu leads to. */
+const LINKS = [
+  ['Performance and appearance settings', 'performancetab'],
+  ['Navigation and selection settings', 'navigationtab'],
+] as const
+
+/**
+ * Fills a menu and hangs it on the button that opens it. It is made anew after a change of language, because its width
+ * follows its texts.
+ */
+export function createSettingsMenu(gui: GuiViewer3D, kind: SceneKind, button: Button, own: Belongings): void {
+  const menu = makeMenu('toolbar-settingsToolSubmenu')
+  if (kind === '3d') addAppearance(gui, menu, own)
+  LINKS.forEach(([key, tab], index) => {
+    if (index > 0) addDivider(menu)
+    addLink(menu, key, () => toggleTab(gui, tab))
+  })
+  hangOn(button, menu, gui.container)
+  button.setState(Button.State.INACTIVE)
+  button.onClick = () => {
+    const isOpen = !menu.classList.toggle('kelv-hidden')
+    button.setState(isOpen ? Button.State.ACTIVE : Button.State.INACTIVE)
+  }
+  own.add(() => menu.remove())
+}
+
+function addAppearance(gui: GuiViewer3D, menu: HTMLElement, own: Belongings): void {
+  const saved = (name: string): SavedRow => ({ viewer: gui, name, add: (release) => own.add(release) })
+  const names = LightPresets.map(({ name }) => name)
+  const lights = addOptionList(
+    menu,
+    'Background and lighting',
+    names,
+    0,
+    (index) => gui.setLightPreset(index),
+    saved('lightPreset'),
+  )
+  const showLight = () => {
+    lights.selectedIndex = gui.impl.currentLightPreset()
+  }
+  showLight()
+  own.listen(RENDER_OPTION_CHANGED_EVENT, () => {
+    showLight()
+    gui.viewerSettingsPanel?.syncUI?.()
+  })
+  own.listen(VIEWER_STATE_RESTORED_EVENT, () => {
+    if (gui.explodeSlider) gui.explodeSlider.value = String(gui.getExplodeScale())
+  })
+  addOptionToggle(menu, 'Display Lines', true, (shown) => gui.hideLines(!shown), saved('lineRendering'))
+  addDivider(menu)
+}
+
+/** A click on the tab that shows closes the panel. */
+function toggleTab(gui: GuiViewer3D, tab: string): void {
+  const panel = gui.getSettingsPanel(true)
+  if (!panel) return
+  const isShown = panel.isVisible() && panel.isTabSelected(tab)
+  gui.showViewer3dOptions(!isShown)
+  if (!isShown) panel.selectTab(tab)
+}
+
+export function makeMenu(id: string): HTMLUListElement {
+  const menu = element('ul', 'toolbar-submenu toolbar-settings-sub-menu kelv-hidden')
+  menu.id = id
+  return menu
+}
+
+/** Its width is settled by its texts before the button makes it narrow. */
+export function hangOn(button: Button, menu: HTMLElement, container: HTMLElement): DOMRect {
+  container.append(menu)
+  const rect = menu.getBoundingClientRect()
+  menu.style.width = `${rect.width}px`
+  menu.style.marginLeft = `${-rect.width / 2}px`
+  button.container.append(menu)
+  return rect
+}

@@ -1,0 +1,91 @@
+import type { Belongings } from '../../core/Belongings'
+import { element } from '../../foundation/dom'
+import { runtime } from '../../foundation/runtime'
+import { Button } from '../toolbar/Button'
+import { ControlGroup } from '../toolbar/ControlGroup'
+import { RadioButtonGroup } from '../toolbar/RadioButtonGroup'
+import { ToolBar } from '../toolbar/ToolBar'
+import type { GuiViewer3D, SettingsButton } from './GuiViewer3D'
+import { giveUpFocus } from './menuRows'
+import { followPanel } from './panelSlots'
+
+/** The groups that extensions put their buttons into. */
+export const TOOLBAR = {
+  NAVTOOLSID: 'navTools',
+  MODELTOOLSID: 'modelTools',
+  SETTINGSTOOLSID: 'settingsTools',
+} as const
+
+/** A toolbar with its three groups, still empty. */
+export function makeToolbar(gui: GuiViewer3D): ToolBar {
+  const toolbar = new ToolBar('guiviewer3d-toolbar')
+  gui.navTools = new RadioButtonGroup(TOOLBAR.NAVTOOLSID)
+  gui.modelTools = new ControlGroup(TOOLBAR.MODELTOOLSID)
+  gui.settingsTools = new ControlGroup(TOOLBAR.SETTINGSTOOLSID)
+  for (const group of [gui.navTools, gui.modelTools, gui.settingsTools]) toolbar.addControl(group)
+  gui.container.append(toolbar.container)
+  return toolbar
+}
+
+/** Adds a button of the viewer itself. The settings group knows some of them by name. */
+export function addSettingsButton(
+  gui: GuiViewer3D,
+  {
+    id,
+    tip,
+    icon,
+    name,
+    onClick,
+  }: { id: string; tip: string; icon: string; name?: SettingsButton; onClick?(): void },
+): Button {
+  const button = new Button(`toolbar-${id}`, { collapsible: name !== 'fullscreenbutton' })
+  button.setToolTip(tip)
+  button.setIcon(`kelv-icon-${icon}`)
+  if (onClick) button.onClick = onClick
+  gui.settingsTools.addControl(button)
+  if (name) {
+    gui.settingsTools[name] = button
+    followPanel(gui, name)
+  }
+  return button
+}
+
+/** A button that opens a slider above it, which pulls the model apart. */
+export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
+  const button = new Button('toolbar-explodeTool')
+  button.setToolTip('Explode model')
+  button.setIcon('kelv-icon-explode')
+  gui.modelTools.addControl(button, { index: 0 })
+
+  const slider = element('input', 'explode-slider')
+  Object.assign(slider, { type: 'range', min: '0', max: '1', step: '0.01', value: '0' })
+  const explode = () => gui.explode(Number(slider.value))
+  slider.addEventListener('input', explode)
+  slider.addEventListener('change', explode)
+  giveUpFocus(slider)
+  // Beside the button: inside it, some devices would not let the slider be dragged.
+  const popUp = element('div', 'explode-submenu ios', {}, slider)
+  popUp.addEventListener('click', (event) => event.stopPropagation())
+  popUp.style.display = 'none'
+  gui.modelTools.container.append(popUp)
+  gui.explodeSlider = slider
+
+  button.onClick = () => {
+    const state = button.getState()
+    if (state === Button.State.DISABLED) return
+    const opens = state === Button.State.INACTIVE
+    button.setState(opens ? Button.State.ACTIVE : Button.State.INACTIVE)
+    const tip = button.container.querySelector<HTMLElement>('.kelv-control-tooltip')
+    if (tip) tip.style.display = opens ? 'none' : ''
+    popUp.style.display = opens ? 'block' : 'none'
+    if (opens) {
+      runtime.logger?.log({ category: 'tool_changed', name: 'explode' })
+      return
+    }
+    gui.explode(0)
+    slider.value = '0'
+  }
+  own.add(() => {
+    gui.explodeSlider = null
+  })
+}
