@@ -9,6 +9,7 @@ import { touchStartToClick } from './foundation/touchStartToClick'
 import * as viewer from './full'
 import { published as loading } from './loading/published'
 import { published as materials } from './materials/published'
+import { Cubrix } from './navigation/cube/Cubrix'
 import { Gyrel } from './navigation/Gyrel'
 import { published as render } from './render/published'
 import { published as scene } from './scene/published'
@@ -73,7 +74,7 @@ Object.assign(globalThis, {
   touchStartToClick,
   rescueFromPolymer: (object: unknown) => object,
   // A page that has a class of this name keeps it.
-  Gyrel: Reflect.get(globalThis, 'Gyrel') ?? Gyrel,
+  Gyrel: Reflect.get(globalThis, 'Gyrel') ?? Object.assign(Gyrel, { Cubrix }),
 })
 
 const Viewing = KelvoranNamespace('Kelvoran.Viewing')

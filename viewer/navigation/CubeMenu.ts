@@ -1,6 +1,6 @@
 import './cubeMenu.css'
 import { element, showKey } from '../foundation/dom'
-import { translate } from '../foundation/i18n'
+import { localize, translate } from '../foundation/i18n'
 import { Vector2 } from '../foundation/three'
 
 /** Pixels, as in the style sheet. */
@@ -20,7 +20,7 @@ export interface PageBox {
 /** Tells whether a row's radio control is checked. */
 export type RowState = (() => boolean) | null
 
-/** The drop-down menu of the orientation cube. Its rows are only shown here; the cube finds the chosen one. */
+/** The drop-down menu of the orientation cube. Whoever opens it hears the pointer, and asks for the row below it. */
 export class CubeMenu {
   readonly size = new Vector2()
   readonly #element = element('ul', 'dropDownMenu')
@@ -40,16 +40,30 @@ export class CubeMenu {
     })
     const longest = Math.max(...texts.map((key) => (key === null ? 0 : translate(key).length)))
     this.#element.style.minWidth = `${Math.max(MIN_WIDTH, longest * CHARACTER)}px`
-    this.#moveTo(-400, 100)
-    container.append(this.#element)
-    this.size.set(this.#element.offsetWidth, rows * ROW + (texts.length - rows) * SEPARATOR)
+    this.size.y = rows * ROW + (texts.length - rows) * SEPARATOR
+    this.open(container)
   }
 
-  /** Shows the menu at a place in the container. */
-  open(container: HTMLElement, place: Vector2): void {
+  /** In the container, still out of sight, with its texts and its state as they are now. */
+  open(container: HTMLElement): void {
+    this.moveTo(-400, 100)
     container.append(this.#element)
+    localize(this.#element)
     for (const { control, isChecked } of this.#radios) control.checked = isChecked()
-    this.#moveTo(place.x, place.y)
+    this.size.x = this.#element.offsetWidth
+  }
+
+  moveTo(left: number, top: number): void {
+    this.#element.style.left = `${left}px`
+    this.#element.style.top = `${top}px`
+  }
+
+  /** Index of the row at a place on the page, separators included; -1 beside the menu. */
+  rowAt(x: number, y: number): number {
+    return [...this.#element.children].findIndex((row) => {
+      const { left, right, top, bottom } = row.getBoundingClientRect()
+      return x >= left && x < right && y >= top && y < bottom
+    })
   }
 
   close(): void {
@@ -68,11 +82,6 @@ export class CubeMenu {
       row.className = isEnabled ? 'dropDownMenuItem' : 'dropDownMenuItemDisabled'
       showKey(row, key)
     }
-  }
-
-  #moveTo(left: number, top: number): void {
-    this.#element.style.left = `${left}px`
-    this.#element.style.top = `${top}px`
   }
 }
 

@@ -2,7 +2,15 @@ import { MathUtils, Vector2, Vector3 } from '../foundation/three'
 import { approach, type CameraView, copyView, easeClamp } from './CameraView'
 import { CubeMenu, menuPlace, type PageBox, type RowState } from './CubeMenu'
 import { convertCoordsToWindow } from './convertCoordsToWindow'
-import { type CubeMove, type CubeOrientation, cubeMove, orientationOn, turnCube } from './cubeViews'
+import {
+  type CubeFace,
+  type CubeMove,
+  type CubeOrientation,
+  cubeMove,
+  faceBeyond,
+  orientationOn,
+  turnCube,
+} from './cubeViews'
 import { FrameSteps } from './FrameSteps'
 import { GyrelView, NEW_WORLD_UP } from './GyrelView'
 import { lookAround, orbitFrom, type StartState } from './handMotion'
@@ -114,6 +122,11 @@ export class Gyrel extends GyrelView {
     return this.cube ? orientationOn(this.cube.currentFace, this.camera.up, this.worldAxes()) : undefined
   }
 
+  /** The face that lies beyond the cube's edge in that direction of the screen. */
+  faceBeyond(edge: CubeOrientation): CubeFace {
+    return faceBeyond(edge, this.moving, this.worldAxes())
+  }
+
   // The user's hand
 
   /** Begins an orbit at the present view. */
@@ -181,11 +194,17 @@ export class Gyrel extends GyrelView {
     container: HTMLElement,
     position: PageBox,
   ): void {
-    this.#menu ??= new CubeMenu(menuOptions, menuEnables, menuCallbacks, container)
+    if (this.#menu) this.#menu.open(container)
+    else this.#menu = new CubeMenu(menuOptions, menuEnables, menuCallbacks, container)
     this.menuSize.copy(this.#menu.size)
     const place = menuPlace(mouseX, mouseY, this.menuSize, this.canvas?.getBoundingClientRect())
     this.menuOrigin.set(place.x - position.x, place.y - position.y)
-    this.#menu.open(container, this.menuOrigin)
+    this.#menu.moveTo(this.menuOrigin.x, this.menuOrigin.y)
+  }
+
+  /** Index of the option at a place on the page, -1 beside the menu. */
+  menuRowAt(x: number, y: number): number {
+    return this.#menu?.rowAt(x, y) ?? -1
   }
 
   removeDropdownMenu(_container: HTMLElement): void {

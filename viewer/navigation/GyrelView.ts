@@ -58,8 +58,7 @@ export class GyrelView {
   }
 
   dtor(): void {
-    if (this.#cubeFrame) cancelAnimationFrame(this.#cubeFrame)
-    this.cube = null
+    this.setCube(null)
     this.cameraChangedCallback = null
   }
 
@@ -82,8 +81,12 @@ export class GyrelView {
     this.drawCube()
   }
 
-  setCube(cube: OrientationCube): void {
+  /** Without a cube, a drawing that waits is dropped. */
+  setCube(cube: OrientationCube | null): void {
     this.cube = cube
+    if (cube || !this.#cubeFrame) return
+    cancelAnimationFrame(this.#cubeFrame)
+    this.#cubeFrame = 0
   }
 
   /** The cube measures its container again. */

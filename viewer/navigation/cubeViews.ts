@@ -34,6 +34,7 @@ const SIDES: Record<CubeFace, [keyof WorldAxes, 1 | -1]> = {
   left: ['right', -1],
 }
 
+const FACES = Object.keys(SIDES) as CubeFace[]
 const ORIENTATIONS: CubeOrientation[] = ['up', 'down', 'right', 'left']
 
 /** The faces that lie above, below, to the right and to the left in the upright picture of a face. */
@@ -54,7 +55,7 @@ const right = new Vector3()
 
 /** Prepares the turn from a view to a region of the cube: a face, an edge ("top,front") or a corner. */
 export function cubeMove(region: string, view: MovingView, world: WorldAxes): CubeMove {
-  const faces = (Object.keys(SIDES) as CubeFace[]).filter((face) => region.includes(face))
+  const faces = FACES.filter((face) => region.includes(face))
   const offset = new Vector3()
   for (const face of faces) offset.add(sideOf(face, world))
   const distance = view.position.distanceTo(view.center)
@@ -101,6 +102,17 @@ export function orientationOn(
   const rounded = roundTenths(cameraUp.clone())
   const isUp = (side: CubeFace) => rounded.equals(roundTenths(sideOf(side, world)))
   return ORIENTATIONS[NEIGHBOURS[face as CubeFace].findIndex(isUp)]
+}
+
+/** The face that lies beyond an edge of the cube's picture: the one that looks that way most. */
+export function faceBeyond(edge: CubeOrientation, view: MovingView, world: WorldAxes): CubeFace {
+  const direction = view.up.clone()
+  if (edge === 'right' || edge === 'left') {
+    direction.crossVectors(along.subVectors(view.center, view.position), view.up)
+  }
+  if (edge === 'down' || edge === 'left') direction.negate()
+  const towards = (face: CubeFace) => sideOf(face, world).dot(direction)
+  return FACES.reduce((best, face) => (towards(face) > towards(best) ? face : best))
 }
 
 /** Whether a unit vector lies along one of the world's axes, either way. */

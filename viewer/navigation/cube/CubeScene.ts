@@ -4,22 +4,26 @@ import {
   type CubeTexture,
   Float32BufferAttribute,
   type Material,
+  MathUtils,
   Mesh,
   PerspectiveCamera,
   PlaneGeometry,
+  Ray,
   Scene,
   type Texture,
-  type Vector3,
+  type Vector2,
+  Vector3,
 } from '../../foundation/three'
 import { BasicMaterial } from '../../render/BasicMaterial'
 import type { GlimmetWebGLRenderer } from '../../render/GlimmetWebGLRenderer'
 import { ShaderMaterial } from '../../render/ShaderMaterial'
 import type { Sampled } from '../../render/ShaderRecord'
-import { type ArrowName, CONTROLS, type Control, type ControlName, type WantedControls } from './controls'
+import type { CubeOrientation } from '../cubeViews'
+import { CONTROLS, type Control, type ControlName, controlAt, type WantedControls } from './controls'
 import labelsFragment from './labels.frag.glsl?raw'
 import labelsVertex from './labels.vert.glsl?raw'
 import { loadPicture } from './pictures'
-import { regionGeometry } from './regions'
+import { regionAt, regionGeometry } from './regions'
 
 /** Edge of the labelled box. */
 export const CUBE_SIZE = 200
@@ -30,7 +34,7 @@ const HIGHLIGHT = 0x00afff
 const CONTROLS_AWAY = 500
 
 /** Turns that make the arrow that points down point at the cube from its side. */
-const ARROWS: Record<ArrowName, [x: number, y: number, turn: number]> = {
+const ARROWS: Record<CubeOrientation, [x: number, y: number, turn: number]> = {
   up: [0, 200, 0],
   down: [0, -200, Math.PI],
   right: [200, 0, -Math.PI / 2],
@@ -73,10 +77,14 @@ export class CubeScene {
   private readonly border: Icon['mesh']
   private readonly region: Mesh
   private readonly regions = new Map<string, BufferGeometry>()
-  private readonly plainArrow = paint(PLAIN)
-  private readonly highlightedArrow = paint(HIGHLIGHT)
+  private readonly plainArrow = paint(PLAIN, 1, true)
+  private readonly highlightedArrow = paint(HIGHLIGHT, 1, true)
   private readonly arrows = new Map<ControlName, Mesh>()
   private readonly icons: Icon[]
+  private highlighted: { region: string | null; control: ControlName | null } = {
+    region: null,
+    control: null,
+  }
 
   /** `redraw` runs whenever a picture has arrived. */
   constructor(private readonly redraw: () => void) {
@@ -90,15 +98,12 @@ export class CubeScene {
     this.region.visible = false
     this.cube.add(shadow, box, this.border, this.region)
 
-    const triangle = new BufferGeometry().setAttribute(
-      'position',
-      new Float32BufferAttribute([-30, 0, 0, 0, -30, 0, 30, 0, 0], 3),
-    )
+    const triangle = arrowGeometry()
     for (const [name, [x, y, turn]] of Object.entries(ARROWS)) {
       const arrow = mesh(triangle, this.plainArrow as Material)
       arrow.position.set(x, y, 0)
       arrow.rotation.z = turn
-      this.arrows.set(name as ArrowName, arrow)
+      this.arrows.set(name as CubeOrientation, arrow)
     }
     this.icons = CONTROLS.filter(({ picture }) => picture).map((control) => this.iconOf(control))
     this.controls.add(...this.arrows.values(), ...this.icons.map(({ mesh }) => mesh))
@@ -126,23 +131,38 @@ export class CubeScene {
     this.redraw()
   }
 
-  highlightRegion(name: string | null): void {
-    this.region.visible = name !== null
-    if (name === null) return
-    const geometry = this.regions.get(name) ?? regionGeometry(name)
-    this.regions.set(name, geometry)
-    this.region.geometry = geometry
+  /** Places are those of the camera: from -1 to 1, y up. */
+  regionAt(place: Vector2): string | null {
+    const { position } = this.camera
+    const towards = new Vector3(place.x, place.y, 0.5).unproject(this.camera).sub(position)
+    return regionAt(new Ray(position, towards.normalize()))
   }
 
-  highlightControl(highlighted: ControlName | null): void {
-    for (const [name, arrow] of this.arrows) {
-      arrow.material = name === highlighted ? this.highlightedArrow : this.plainArrow
+  controlAt({ x, y }: Vector2, wanted: WantedControls): ControlName | null {
+    const { fov, aspect } = this.controlCamera
+    const halfHeight = CONTROLS_AWAY * Math.tan(MathUtils.degToRad(fov / 2))
+    return controlAt(x * halfHeight * aspect, y * halfHeight, wanted)
+  }
+
+  /** Shows what a click would hit. */
+  highlight(region: string | null, control: ControlName | null): void {
+    if (region === this.highlighted.region && control === this.highlighted.control) return
+    this.highlighted = { region, control }
+    this.region.visible = region !== null
+    if (region !== null) {
+      const geometry = this.regions.get(region) ?? regionGeometry(region)
+      this.regions.set(region, geometry)
+      this.region.geometry = geometry
     }
-    for (const { mesh, plain, highlighted: pictures } of this.icons) {
-      const picture = highlighted && pictures.get(highlighted)
+    for (const [name, arrow] of this.arrows) {
+      arrow.material = name === control ? this.highlightedArrow : this.plainArrow
+    }
+    for (const { mesh, plain, highlighted } of this.icons) {
+      const picture = control && highlighted.get(control)
       mesh.material.map = picture && isThere(picture) ? picture : plain
       mesh.material.needsUpdate = true
     }
+    this.redraw()
   }
 
   draw(renderer: GlimmetWebGLRenderer, { arrows, icons, wanted }: ShownControls): void {
@@ -172,9 +192,19 @@ export class CubeScene {
 
 const PAINTED = { transparent: true, depthTest: false, depthWrite: false }
 
-function paint(color: number, opacity = 1): BasicMaterial {
-  const material = new BasicMaterial({ color, opacity })
+function paint(color: number, opacity = 1, vertexColors = false): BasicMaterial {
+  const material = new BasicMaterial({ color, opacity, vertexColors })
   return Object.assign(material, PAINTED)
+}
+
+/** Points down. Its dark rim shows on backgrounds of any colour. */
+function arrowGeometry(): BufferGeometry {
+  const rim = [-30, 0, 0, 0, -30, 0, 30, 0, 0]
+  const inner = rim.map((value, i) => (i % 3 === 1 ? 0.6 * value - 4 : 0.6 * value))
+  const shades = [...rim.map(() => 0.45), ...inner.map(() => 1)]
+  return new BufferGeometry()
+    .setAttribute('position', new Float32BufferAttribute([...rim, ...inner], 3))
+    .setAttribute('color', new Float32BufferAttribute(shades, 3))
 }
 
 function cubeOf(size: number): BufferGeometry {

@@ -5,32 +5,49 @@ import { GlimmetWebGLRenderer } from '../../render/GlimmetWebGLRenderer'
 import { NoContextError } from '../../render/gl/Device'
 import type { Gyrel } from '../Gyrel'
 import type { OrientationCube } from '../GyrelView'
+import { CubeInput, type Place, type PointedCube } from './CubeInput'
 import { CUBE_SIZE, CubeScene } from './CubeScene'
+import { Fade } from './Fade'
 import { loadLabels } from './pictures'
 
-/** A small labelled cube in a corner of the viewer, which turns with the building. */
-export class Cubrix implements OrientationCube {
+/**
+ * A small labelled cube over the viewer, which turns with the building. A click on a face, an edge or a corner shows the
+ * building from there, and a drag turns it. The engine moves the camera, and asks for a drawing after every change.
+ */
+export class Cubrix implements OrientationCube, PointedCube {
   /** The face, edge or corner that the view went to last. */
   currentFace = 'front'
+  /** Of the drawing, in CSS pixels; 0 while it is hidden. */
   width = 0
   height = 0
-  /** Makes the cube smaller. */
+  /** Milliseconds; without a time above 0 nothing can be dragged. */
+  animSpeed = 500
+  animate = true
+  /** Shows the cube smaller. */
   compass = false
   viewScaleFactorCompass = 1.5
   /** From the cube's camera to its centre. */
   viewScale = 3.5 * CUBE_SIZE
+  draggable = true
   wantHomeButton = false
   wantRollArrows = true
   wantContextMenu = true
-  renderer: GlimmetWebGLRenderer | null
+  inactiveOpacity = 0.5
   readonly center = new Vector3()
+  /** Null where the device gives no GPU context. */
+  renderer: GlimmetWebGLRenderer | null
 
   private readonly scene: CubeScene
+  private readonly fade: Fade
+  private readonly input: CubeInput
   private readonly end = new AbortController()
-  private labelsAsked = 0
-  private readonly direction = new Vector3()
+  /** The last request for labels; only its answer counts. */
+  private wanted: Promise<unknown> | null = null
+  private readonly ahead = new Vector3()
   private readonly up = new Vector3()
+  private readonly towardsFront = new Vector3()
 
+  /** `localizeResourcePath` is the folder with the labels of the current language. */
   constructor(
     _tagId: string,
     readonly gyrel: Gyrel,
@@ -38,67 +55,124 @@ export class Cubrix implements OrientationCube {
     localizeResourcePath: string,
   ) {
     gyrel.setCube(this)
-    this.scene = new CubeScene(this.redraw)
+    const { signal } = this.end
+    const redraw = () => gyrel.drawCube()
+    this.scene = new CubeScene(redraw)
     this.renderer = createRenderer()
     if (this.renderer) {
       this.renderer.autoClear = false
-      this.renderer.onContextRestored = this.redraw
+      this.renderer.onContextRestored = redraw
       cubeContainer.append(this.renderer.domElement)
     }
+    this.fade = new Fade(this, cubeContainer)
+    this.input = new CubeInput(this, cubeContainer, this.scene, this.fade, signal)
+    this.useTransparency(true)
+
     void this.showLabels(localizeResourcePath)
-    const { signal } = this.end
-    signal.addEventListener(
-      'abort',
-      whenLanguageChanges(() => void this.showLabels(runtime.LOCALIZATION_REL_PATH)),
-    )
+    const stop = whenLanguageChanges(() => void this.showLabels(runtime.LOCALIZATION_REL_PATH))
+    signal.addEventListener('abort', stop)
+
+    // Also tells when an element around the cube is hidden. A hidden cube draws nothing.
+    const sizes = new ResizeObserver(() => this.measure())
+    sizes.observe(cubeContainer)
+    signal.addEventListener('abort', () => sizes.disconnect())
     this.refreshCube()
+  }
+
+  /** May run twice. */
+  dtor(): void {
+    this.end.abort()
+    this.fade.use(false)
+    this.renderer?.dispose()
+    this.renderer = null
+    if (this.gyrel.cube === this) this.gyrel.setCube(null)
   }
 
   get camera() {
     return this.scene.camera
   }
 
-  /** May run twice. */
-  dtor(): void {
-    this.end.abort()
-    this.renderer?.dispose()
-    this.renderer = null
+  // --- Input ------------------------------------------------------------------------------------------------
+
+  /** Highlights what a click at that place would hit. */
+  processMouseMove(event: Place): void {
+    this.input.hover(event)
   }
 
-  /** Measures the container again. */
+  /** Lets the cube fade while the mouse is away. */
+  useTransparency(on: boolean): void {
+    this.fade.use(on)
+  }
+
+  get prevCoords(): Place | null {
+    return this.input.last
+  }
+
+  get prevX(): number | undefined {
+    return this.input.last?.clientX
+  }
+
+  get prevY(): number | undefined {
+    return this.input.last?.clientY
+  }
+
+  get mouseMoveSave(): Place | null {
+    return this.input.waiting
+  }
+
+  // --- Drawing ----------------------------------------------------------------------------------------------
+
+  /** The size is the container's, whatever is given. */
+  setSize(_width: number, _height: number): void {
+    this.refreshCube()
+  }
+
   refreshCube(): void {
+    this.measure()
+    this.gyrel.drawCube()
+  }
+
+  /** For the next display frame; whoever wants a drawing asks the engine's `drawCube`. */
+  render(): void {
+    const { renderer, gyrel, compass, viewScale, viewScaleFactorCompass, fade } = this
+    if (!renderer || this.width === 0 || this.height === 0) return
+    const ahead = this.inCubeFrame(this.ahead.subVectors(gyrel.center, gyrel.camera.position))
+    const up = this.inCubeFrame(this.up.copy(gyrel.camera.up))
+    this.scene.look(ahead, up, compass ? viewScale * viewScaleFactorCompass : viewScale)
+    this.scene.draw(renderer, {
+      arrows: !fade.isAway && !gyrel.currentlyAnimating && gyrel.isFaceView(),
+      icons: !fade.isAway,
+      wanted: this,
+    })
+  }
+
+  /** Forces a layout, and so never runs in `render`. */
+  private measure(): void {
     const { offsetWidth: width, offsetHeight: height } = this.cubeContainer
+    if (width === this.width && height === this.height) return
     this.width = width
     this.height = height
-    if (width > 0 && height > 0) this.scene.setAspect(width / height)
+    if (width === 0 || height === 0) return
+    this.scene.setAspect(width / height)
     this.renderer?.setSize(width, height)
-    this.redraw()
+    this.gyrel.drawCube()
   }
 
-  render(): void {
-    if (!this.renderer || this.width === 0 || this.height === 0) return
-    const { gyrel, compass, viewScale, viewScaleFactorCompass } = this
-    const { cubeFront, sceneUpDirection, center, camera } = gyrel
-    const toCube = (vector: Vector3) =>
-      vector.set(cubeFront.dot(vector), sceneUpDirection.dot(vector), -gyrel.sceneFrontDirection.dot(vector))
-    this.scene.look(
-      toCube(this.direction.subVectors(center, camera.position)),
-      toCube(this.up.copy(camera.up)),
-      compass ? viewScale * viewScaleFactorCompass : viewScale,
-    )
-    this.scene.draw(this.renderer, { arrows: gyrel.isFaceView(), icons: true, wanted: this })
+  /** From the world to the cube, whose x is the world's right and whose y is its up. */
+  private inCubeFrame(vector: Vector3): Vector3 {
+    const { cubeFront: right, sceneUpDirection: up } = this.gyrel
+    const towardsFront = this.towardsFront.crossVectors(right, up)
+    return vector.set(right.dot(vector), up.dot(vector), towardsFront.dot(vector))
   }
-
-  private readonly redraw = () => this.gyrel.drawCube()
 
   private async showLabels(folder: string): Promise<void> {
-    const asked = ++this.labelsAsked
-    const labels = await loadLabels(folder)
-    if (labels && asked === this.labelsAsked && this.renderer) this.scene.setLabels(labels)
+    const loading = loadLabels(folder)
+    this.wanted = loading
+    const labels = await loading
+    if (labels && this.wanted === loading && this.renderer) this.scene.setLabels(labels)
   }
 }
 
-/** A device without a GPU context has no cube. */
 function createRenderer(): GlimmetWebGLRenderer | null {
   try {
     return new GlimmetWebGLRenderer({ alpha: true, antialias: true })

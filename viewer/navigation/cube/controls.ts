@@ -1,9 +1,9 @@
-import type { Vector2 } from '../../foundation/three'
+import type { CubeOrientation } from '../cubeViews'
 
 /** What stands around the cube: arrows to the neighbouring faces, and icons. */
 
-export type ArrowName = 'up' | 'down' | 'right' | 'left'
-export type ControlName = ArrowName | 'home' | 'rollLeft' | 'rollRight' | 'roll' | 'menu'
+/** An arrow is called by the edge of the cube that it stands at. */
+export type ControlName = CubeOrientation | 'home' | 'rollLeft' | 'rollRight' | 'roll' | 'menu'
 
 /** Which controls a host page wants. */
 export interface WantedControls {
@@ -65,14 +65,16 @@ export const CONTROLS: readonly Control[] = [
   },
 ]
 
-export function controlAt(point: Vector2, wanted: WantedControls): ControlName | null {
+export function controlAt(x: number, y: number, wanted: WantedControls): ControlName | null {
   const control = CONTROLS.find(
-    ({ x, y, width, height, wanted: field }) =>
-      (!field || wanted[field]) && Math.abs(point.x - x) <= width / 2 && Math.abs(point.y - y) <= height / 2,
+    (one) =>
+      (!one.wanted || wanted[one.wanted]) &&
+      Math.abs(x - one.x) <= one.width / 2 &&
+      Math.abs(y - one.y) <= one.height / 2,
   )
   return control?.name ?? null
 }
 
-export function isArrow(name: ControlName | null): name is ArrowName {
+export function isArrow(name: ControlName | null): name is CubeOrientation {
   return name === 'up' || name === 'down' || name === 'right' || name === 'left'
 }

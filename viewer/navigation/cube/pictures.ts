@@ -1,4 +1,3 @@
-import { currentLanguage } from '../../foundation/i18n'
 import { getResourceUrl } from '../../foundation/resources'
 import { stderr } from '../../foundation/stderr'
 import { type CubeTexture, Texture } from '../../foundation/three'
@@ -23,7 +22,6 @@ export function loadPicture(name: string, onLoad: () => void): Texture {
 
 /** The words on the six faces, from the folder of a language or else the English ones. Null where there are none. */
 export async function loadLabels(folder: string): Promise<CubeTexture | null> {
-  const language = currentLanguage()
   for (const place of new Set([folder || FOLDER, FOLDER])) {
     try {
       const response = await fetch(getResourceUrl(place + LABELS))
@@ -34,7 +32,6 @@ export async function loadLabels(folder: string): Promise<CubeTexture | null> {
     } catch (error) {
       stderr(`No labels for the orientation cube in ${place}:`, error)
     }
-    if (language !== currentLanguage()) return null
   }
   return null
 }

@@ -1,9 +1,9 @@
-import { type Box3, BufferGeometry, Float32BufferAttribute, type Ray, Vector3 } from '../../foundation/three'
+import { Box3, BufferGeometry, Float32BufferAttribute, type Ray, Vector3 } from '../../foundation/three'
 
 /** The cube's surface is cut into 6 faces, 12 edges and 8 corners; each has a name that tells its sides. */
 
 /** Half the side of the surface, just outside the labelled box, and of the middle part of each face. */
-export const SURFACE = 105
+const SURFACE = 105
 const MIDDLE = 60
 
 const NAMES = [
@@ -19,10 +19,11 @@ const NAMES = [
 type Signs = [x: number, y: number, z: number]
 
 const byPlace = new Map(NAMES.map((name) => [String(signsOf(name)), name]))
+const surface = new Box3().setFromCenterAndSize(new Vector3(), new Vector3().setScalar(2 * SURFACE))
 const entry = new Vector3()
 
 /** The region that a ray meets first. */
-export function regionAt(ray: Ray, surface: Box3): string | null {
+export function regionAt(ray: Ray): string | null {
   if (!ray.intersectBox(surface, entry)) return null
   const signs = entry.toArray().map((value) => (value > MIDDLE ? 1 : value < -MIDDLE ? -1 : 0))
   return byPlace.get(String(signs)) ?? null
