@@ -137,8 +137,10 @@ export class Model<Data extends ModelData = ModelData> extends EventDispatcher {
   }
 
   getObjectTree(onSuccess?: Success<NonNullable<Data['instanceTree']>>, onError?: PropertyFailure): void {
-    if (!this.data) onError?.()
-    else this.data.propWorker?.getObjectTree(onSuccess as Success<ObjectTree> | undefined, onError)
+    const { propWorker } = this.data ?? {}
+    // Whose package has no properties will never have a tree.
+    if (propWorker) propWorker.getObjectTree(onSuccess as Success<ObjectTree> | undefined, onError)
+    else onError?.()
   }
 
   search(
