@@ -186,11 +186,11 @@ test('a tool that goes leaves neither names nor entries; one without a name neve
   expect(controller.getToolNames()).toEqual([
     'default',
     'hotkeys',
-    'gestures',
     'orbit',
     'freeorbit',
     'dolly',
     'pan',
+    'gestures',
   ])
   expect(controller.getActiveToolName()).toBe('orbit')
   expect(controller.registerTool(new Recorder())).toBe(false)
