@@ -1,5 +1,7 @@
 import englishTexts from '../res/locales/en/allstrings.json'
+import { theExtensionManager } from './core/ExtensionManager'
 import { upperFloors } from './core/upperFloors'
+import { MeasureExtension } from './extensions/measure/MeasureExtension'
 import { useEnglishTexts } from './foundation/i18n'
 import { ViewerObjectContextMenu } from './ui/panels/ViewerObjectContextMenu'
 import { published } from './ui/published'
@@ -21,3 +23,4 @@ export const Extensions = published['Kelvoran.Viewing.Extensions']
 useEnglishTexts(englishTexts)
 upperFloors.errorView = AlertBox
 upperFloors.createContextMenu = (viewer) => new ViewerObjectContextMenu(viewer)
+theExtensionManager.registerExtension('Kelvoran.Measure', MeasureExtension)

@@ -1,5 +1,6 @@
 import { published as core } from './core/published'
 import { published as engine } from './engine/published'
+import { published as extensions } from './extensions/published'
 import { exitFullscreen, inFullscreen, launchFullscreen } from './foundation/fullscreen'
 import { localize, translate } from './foundation/i18n'
 import { published as foundation } from './foundation/published'
@@ -98,6 +99,6 @@ publishRuntime(Private, [
   'comment2Token',
 ])
 
-for (const floor of [foundation, scene, render, materials, loading, engine, core, ui]) {
+for (const floor of [foundation, scene, render, materials, loading, engine, core, ui, extensions]) {
   for (const [path, names] of Object.entries(floor)) Object.assign(KelvoranNamespace(path), names)
 }

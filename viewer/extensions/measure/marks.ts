@@ -1,4 +1,5 @@
 import { Vector3 } from '../../foundation/three'
+import { angleVectorToVector } from './directions'
 
 /** What is drawn to explain a measurement. */
 export type Mark =
@@ -54,9 +55,4 @@ export function sector(
   const isFirstBefore = new Vector3().crossVectors(toFirst, toSecond).dot(normal) >= 0
   const start = isFirstBefore === isSupplement ? toSecond : toFirst
   return [{ kind: 'sector', apex, start: start.setLength(radius).add(apex), normal, angle }]
-}
-
-/** In degrees, from 0 to 180. */
-export function angleVectorToVector(a: Vector3, b: Vector3): number {
-  return (a.angleTo(b) * 180) / Math.PI
 }

@@ -1,13 +1,6 @@
 import { Vector3 } from '../../foundation/three'
-import {
-  angleVectorToVector,
-  dashed,
-  dimension,
-  type PairResult,
-  planeAround,
-  prolonged,
-  sector,
-} from './marks'
+import { angleVectorToVector, isParallel } from './directions'
+import { dashed, dimension, type PairResult, planeAround, prolonged, sector } from './marks'
 import {
   intersectPointLineToPlane,
   nearestPointInPointToLine,
@@ -15,7 +8,7 @@ import {
   nearestPointInPointToPlanes,
 } from './nearest'
 import { nearestOfTrees, PieceTree } from './PieceTree'
-import { endsOf, type Pick, SNAP_CURVEDFACE, SNAP_FACE, type SnapGeometry } from './snaps'
+import { endsOf, isFace, type Pick, type SnapGeometry } from './snaps'
 
 /**
  * Measures two picks against each other. Null when one of them has nothing to measure, such as an edge without
@@ -88,7 +81,7 @@ export const edgeToEdgeMeasure: Measure = (first, second) => {
   if (!p1 || !p2 || !other) return null
   const direction = new Vector3().subVectors(p1, p2).normalize()
   const otherDirection = new Vector3().subVectors(...other).normalize()
-  if (areParallel(direction, otherDirection)) {
+  if (isParallel(direction, otherDirection, PARALLEL)) {
     const end = p1.distanceTo(second.at) <= p2.distanceTo(second.at) ? p1 : p2
     const foot = nearestPointInPointToLine(end, ...other)
     return { ends: [end, foot], marks: [dimension(end, foot), ...prolonged(other, foot)] }
@@ -108,7 +101,7 @@ export const edgeToEdgeMeasure: Measure = (first, second) => {
 export const faceToFaceMeasure: Measure = (first, second) => {
   const n1 = first.normal as Vector3
   const n2 = second.normal as Vector3
-  if (areParallel(n1, n2)) {
+  if (isParallel(n1, n2, PARALLEL)) {
     const height = (n1.dot(first.at) - n1.dot(second.at)) / n1.dot(n2)
     const foot = second.at.clone().addScaledVector(n2, height)
     return {
@@ -201,8 +194,7 @@ function treeOf(pick: Pick): PieceTree {
   const geometry = shape(pick)
   const known = trees.get(geometry)
   if (known) return known
-  const isFace = pick.kind === SNAP_FACE || pick.kind === SNAP_CURVEDFACE
-  const tree = new PieceTree(geometry.vertices, isFace ? 3 : 2)
+  const tree = new PieceTree(geometry.vertices, isFace(pick.kind) ? 3 : 2)
   trees.set(geometry, tree)
   return tree
 }
@@ -213,11 +205,6 @@ const isPlace = ({ geometry }: Pick) => geometry instanceof Vector3 || geometry.
 
 function planeOf(face: Pick): [Vector3, Vector3] {
   return [shape(face).vertices[0], face.normal as Vector3]
-}
-
-function areParallel(a: Vector3, b: Vector3): boolean {
-  const sign = a.dot(b) < 0 ? -1 : 1
-  return (['x', 'y', 'z'] as const).every((axis) => Math.abs(a[axis] - sign * b[axis]) <= PARALLEL)
 }
 
 /** The edge's ends, beginning with the one that is nearer to a point. */

@@ -10,6 +10,10 @@ export const SNAP_CURVEDEDGE = 4
 export const SNAP_CURVEDFACE = 5
 export type SnapKind = 0 | 1 | 2 | 3 | 4 | 5
 
+export function isFace(kind: SnapKind): boolean {
+  return kind === SNAP_FACE || kind === SNAP_CURVEDFACE
+}
+
 /** Metres for lengths, and a plain number for the components of unit vectors. */
 export const SNAP_PRECISION = 0.001
 

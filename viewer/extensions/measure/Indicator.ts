@@ -1,0 +1,153 @@
+import { Belongings } from '../../core/Belongings'
+import type { Viewer3D } from '../../core/Viewer3D'
+import { Vector3 } from '../../foundation/three'
+import { CAMERA_CHANGE_EVENT, VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
+import { drawMark, pointOfSector } from './drawMark'
+import { Labels } from './Labels'
+import { legsOf } from './legs'
+import { MarkKit, Marks } from './MarkKit'
+import type { Mark, PairResult } from './marks'
+import { isFace, type Pick } from './snaps'
+
+const OVERLAY = 'MeasureTool'
+type Side = 'first' | 'second'
+
+const PICK = { color: 0x1e8fff, opacity: 0.7 }
+const AXES = { x: 0xf12c2c, y: 0x0bb80b, z: 0x2c2cf1 }
+/** How faint lines are while the second pick is still being looked for. */
+const PREVIEW = 0.7
+/** Radii in device pixels. */
+const CORNER = 5
+const EDGE = 2.5
+const LEG = 1
+
+/** What the labels say. */
+export interface Figures {
+  distance(): string
+  angle(): string
+  /** Too short to be shown: it would read as 0. */
+  isZero(length: number): boolean
+}
+
+/** Shows both picks and what has been measured between them, over the model and through all of it. */
+export class Indicator {
+  private readonly own: Belongings
+  private readonly labels: Labels
+  private marks: Record<Side | 'result', Marks> | undefined
+  private readonly picked: Partial<Record<Side, Pick['geometry']>> = {}
+  private result: { marks: readonly Mark[]; isMade: boolean } | undefined
+  private isSimple = false
+
+  constructor(
+    private readonly viewer: Viewer3D,
+    private readonly figures: Figures,
+  ) {
+    this.own = new Belongings(viewer)
+    this.labels = new Labels(viewer)
+  }
+
+  activate(): void {
+    if (this.marks) return
+    const { viewer, own, labels } = this
+    const kit = new MarkKit()
+    const make = () => new Marks(viewer, kit)
+    const marks = { first: make(), second: make(), result: make() }
+    this.marks = marks
+    own.overlay(OVERLAY)
+    viewer.impl.addMultipleOverlays(OVERLAY, marks)
+    own.add(() => kit.dispose())
+    own.add(() => labels.release())
+    own.add(() => this.hide())
+    own.listen(CAMERA_CHANGE_EVENT, () => {
+      for (const group of Object.values(marks)) group.resize()
+      labels.place()
+    })
+    own.listen(VIEWER_RESIZE_EVENT, () => labels.place())
+  }
+
+  /** Leaves nothing in the viewer. It can be activated again. */
+  destroy(): void {
+    this.own.release()
+    this.marks = undefined
+  }
+
+  /** Only a pick that has been made has a label. */
+  showPick(side: Side, { kind, geometry, at }: Pick, isMade: boolean): void {
+    const marks = this.marks?.[side]
+    if (!marks) return
+    if (this.picked[side] !== geometry) {
+      this.picked[side] = geometry
+      marks.empty()
+      if (geometry instanceof Vector3) marks.addBall(geometry, PICK, CORNER)
+      else if (isFace(kind)) marks.addSurface(geometry.vertices, PICK)
+      else marks.addPieces(geometry.vertices, PICK, EDGE)
+    }
+    if (!isMade) return
+    this.labels.show(side, geometry instanceof Vector3 ? geometry : at)
+    this.labels.place()
+  }
+
+  /** A preview has neither figures nor the parts of a distance along the axes. */
+  showResult({ marks }: PairResult, isMade: boolean): void {
+    this.result = { marks, isMade }
+    this.redraw()
+  }
+
+  /** Without the parts along the axes. */
+  setSimple(isSimple: boolean): void {
+    if (isSimple === this.isSimple) return
+    this.isSimple = isSimple
+    this.redraw()
+  }
+
+  /** After a change of what the figures say, which also decides what is too short to be shown. */
+  redraw(): void {
+    this.clearResult()
+    const { marks, result } = this
+    if (!marks || !result) return
+    const opacity = result.isMade ? 1 : PREVIEW
+    for (const mark of result.marks) {
+      const isHidden = mark.kind === 'dimension' && this.figures.isZero(mark.from.distanceTo(mark.to))
+      if (isHidden) continue
+      if (result.isMade) this.explain(mark, marks.result)
+      drawMark(marks.result, mark, opacity)
+    }
+    this.labels.place()
+  }
+
+  private explain(mark: Mark, marks: Marks): void {
+    if (mark.kind === 'sector') this.labels.show('angle', pointOfSector(mark, 0.5), this.figures.angle())
+    if (mark.kind !== 'dimension') return
+    const { from, to, axes } = mark
+    this.labels.show('xyz', from.clone().lerp(to, 0.5), this.figures.distance())
+    if (!axes || this.isSimple) return
+    const legs = legsOf(from, to, this.viewer.navigation.getAlignedUpVector()).filter(
+      (leg) => !this.figures.isZero(leg.from.distanceTo(leg.to)),
+    )
+    // A distance along one axis is its only part.
+    if (legs.length < 2) return
+    for (const { axis, from: start, to: end } of legs) {
+      marks.addTube(start, end, { color: AXES[axis], opacity: 1 }, LEG)
+      this.labels.show(axis, start.clone().lerp(end, 0.5))
+    }
+  }
+
+  hide(): void {
+    this.hideClick('first')
+    this.hideClick('second')
+  }
+
+  /** With a pick goes what was measured from it. */
+  hideClick(side: Side): void {
+    this.marks?.[side].empty()
+    delete this.picked[side]
+    this.labels.hide(side)
+    this.result = undefined
+    this.clearResult()
+  }
+
+  private clearResult(): void {
+    this.marks?.result.empty()
+    this.labels.hide('xyz', 'x', 'y', 'z', 'angle')
+  }
+}

@@ -1,0 +1,423 @@
+import { Belongings } from '../../core/Belongings'
+import type { Viewer3D } from '../../core/Viewer3D'
+import { Vector3 } from '../../foundation/three'
+import { MODEL_ROOT_LOADED_EVENT, MODEL_UNLOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
+import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
+import type { Snap } from './BuildingSnaps'
+import crosshair from './crosshair.png?inline'
+import { Indicator } from './Indicator'
+import type { PairResult } from './marks'
+import { measurePair, radiusOfConcentric } from './pairs'
+import { Snapper } from './Snapper'
+import { type Pick, SNAP_VERTEX, type SnapGeometry, type SnapKind } from './snaps'
+import { angleText, areaText, lengthText, type Writing } from './units'
+
+const CURSOR = `url(${crosshair}) 12 12, auto`
+
+/** By the number of the kind. */
+const KIND_NAMES = ['Vertex', 'Edge', 'Face', 'Circular Arc', 'Curved Edge', 'Curved Face']
+
+type DistanceName = 'xyz' | 'x' | 'y' | 'z'
+
+/** All texts are ready to be shown. */
+export interface Measurement {
+  from?: string
+  to?: string
+  distance: string
+  deltaX: string
+  deltaY: string
+  deltaZ: string
+  angle: string
+  unitType: string
+  precision: number
+}
+
+/** What is being waited for. */
+const NOTHING = 0
+const FIRST_PICK = 1
+const SECOND_PICK = 2
+
+/**
+ * Measures between two things that the user clicks or taps one after the other. What lies under the pointer is found by
+ * the snapper, which stands above this tool and sees every event first.
+ */
+export class MeasureTool implements Tool {
+  /** Runs after each change of what there is to tell. */
+  onChange: () => void = () => {}
+  /** Whether only the two measured objects are to be seen. */
+  private isolates = false
+  private hasIsolated = false
+
+  private readonly own: Belongings
+  private readonly snapper: Snapper
+  private readonly indicator: Indicator
+  private active = false
+  private waitsFor: typeof NOTHING | typeof FIRST_PICK | typeof SECOND_PICK = NOTHING
+  /** Where a button went down that may become a click; the way to a click is no movement. */
+  private pressedAt: { x: number; y: number } | null = null
+  private isDragging = false
+  private first: Snap | null = null
+  private second: Snap | null = null
+  /** In the model's unit. */
+  private distances: Record<DistanceName, number> | null = null
+  private angle = 0
+  private units = ''
+  private precision = 3
+
+  constructor(private readonly viewer: Viewer3D) {
+    this.own = new Belongings(viewer)
+    this.snapper = new Snapper(viewer)
+    this.indicator = new Indicator(viewer, {
+      distance: () => `~ ${this.getDistance('xyz')}`,
+      angle: () => `~ ${this.getAngle()}`,
+      isZero: (length) => this.lengthText(length) === this.lengthText(0),
+    })
+  }
+
+  getNames(): string[] {
+    return ['measure']
+  }
+
+  getName(): string {
+    return 'measure'
+  }
+
+  isActive(): boolean {
+    return this.active
+  }
+
+  getCursor(): string | null {
+    return this.isDragging ? null : CURSOR
+  }
+
+  // --- Life ---------------------------------------------------------------------------------------------------
+
+  register(): void {
+    this.viewer.toolController.registerTool(this.snapper)
+  }
+
+  deregister(): void {
+    this.deactivate()
+    this.viewer.toolController.deregisterTool(this.snapper)
+  }
+
+  activate(): void {
+    this.active = true
+    this.waitsFor = NOTHING
+    this.isDragging = false
+    this.indicator.activate()
+    this.takeUnits()
+    this.viewer.clearSelection()
+    this.viewer.toolController.activateTool(this.snapper.getName())
+    this.own.listen(RESET_EVENT, () => this.clearMeasurement())
+    this.own.listen(MODEL_UNLOADED_EVENT, () => this.clearMeasurement())
+    this.own.listen(MODEL_ROOT_LOADED_EVENT, ({ model }) => {
+      if (model === this.viewer.model) this.takeUnits()
+    })
+  }
+
+  /** May run at any time, and twice. */
+  deactivate(): void {
+    if (!this.active) return
+    this.active = false
+    this.clearMeasurement()
+    this.indicator.destroy()
+    if (this.snapper.isActive()) this.viewer.toolController.deactivateTool(this.snapper.getName())
+    this.own.release()
+    this.onChange()
+  }
+
+  /** The unit stays as the user has chosen it, the precision suits the model. */
+  private takeUnits(): void {
+    const { model } = this.viewer
+    this.units ||= model?.getDisplayUnit() ?? ''
+    this.precision = model?.is2d() ? 3 : 1
+    this.onChange()
+  }
+
+  // --- Figures ------------------------------------------------------------------------------------------------
+
+  getUnits(): string {
+    return this.units
+  }
+
+  setUnits(units: string): void {
+    if (units === this.units) return
+    this.units = units
+    this.indicator.redraw()
+  }
+
+  getPrecision(): number {
+    return this.precision
+  }
+
+  setPrecision(precision: number): void {
+    if (precision === this.precision) return
+    this.precision = precision
+    this.indicator.redraw()
+  }
+
+  /** Nothing without a model. */
+  getDistance(name: DistanceName): string {
+    return this.viewer.model ? this.lengthText(this.distances?.[name] ?? 0) : ''
+  }
+
+  getAngle(): string {
+    return angleText(this.angle, this.precision)
+  }
+
+  /** Unit and precision that are given stay. */
+  getMeasurement(unitType?: string, precision?: number): Measurement {
+    if (unitType) this.units = unitType
+    if (precision) this.precision = precision
+    return {
+      from: this.first ? KIND_NAMES[this.first.kind] : undefined,
+      to: this.second ? KIND_NAMES[this.second.kind] : undefined,
+      distance: this.getDistance('xyz'),
+      deltaX: this.getDistance('x'),
+      deltaY: this.getDistance('y'),
+      deltaZ: this.getDistance('z'),
+      angle: this.getAngle(),
+      unitType: this.units,
+      precision: this.precision,
+    }
+  }
+
+  getIndicator(): Indicator {
+    return this.indicator
+  }
+
+  getFirstGeometry(): { type: SnapKind | null; geometry: Pick['geometry'] | null } {
+    return { type: this.first?.kind ?? null, geometry: this.first?.geometry ?? null }
+  }
+
+  getSecondGeometry(): { type: SnapKind | null; geometry: Pick['geometry'] | null } {
+    return { type: this.second?.kind ?? null, geometry: this.second?.geometry ?? null }
+  }
+
+  getEdgeLength({ vertices }: SnapGeometry): string {
+    let length = 0
+    for (let i = 0; i + 1 < vertices.length; i += 2) length += vertices[i].distanceTo(vertices[i + 1])
+    return this.lengthText(length)
+  }
+
+  getFaceArea({ vertices }: SnapGeometry): string {
+    const side = new Vector3()
+    const other = new Vector3()
+    let area = 0
+    for (let i = 0; i + 2 < vertices.length; i += 3) {
+      side.subVectors(vertices[i + 1], vertices[i])
+      area += side.cross(other.subVectors(vertices[i + 2], vertices[i])).length() / 2
+    }
+    return areaText(area, this.writing)
+  }
+
+  getCircularArcRadius({ radius }: SnapGeometry): string | undefined {
+    return radius ? this.lengthText(radius) : undefined
+  }
+
+  private lengthText(length: number): string {
+    return lengthText(length, this.writing)
+  }
+
+  private get writing(): Writing {
+    const model = this.first?.model ?? this.viewer.model
+    return { modelUnit: model?.getUnitString() ?? '', unit: this.units, precision: this.precision }
+  }
+
+  // --- Picks --------------------------------------------------------------------------------------------------
+
+  clearMeasurement(): void {
+    this.first = this.second = null
+    this.forgetResult()
+    this.waitsFor = FIRST_PICK
+    this.indicator.hide()
+    this.clearIsolate()
+    this.onChange()
+  }
+
+  clearRubberBand(): void {
+    this.second = null
+    this.indicator.hideClick('second')
+  }
+
+  /** The second pick becomes the first one, and another second one is waited for. */
+  clearFirstPick(): void {
+    const { second } = this
+    if (!second) {
+      this.clearMeasurement()
+      return
+    }
+    this.indicator.hide()
+    this.first = second
+    this.indicator.showPick('first', second, true)
+    this.clearSecondPick()
+  }
+
+  clearSecondPick(): void {
+    if (!this.first) {
+      this.clearMeasurement()
+      return
+    }
+    this.clearRubberBand()
+    this.forgetResult()
+    this.waitsFor = SECOND_PICK
+    this.clearIsolate()
+    this.onChange()
+  }
+
+  private forgetResult(): void {
+    this.distances = null
+    this.angle = 0
+  }
+
+  /** What the pointer is on becomes the first pick, or ends the measurement. False when there is nothing to pick. */
+  private take(): boolean {
+    const snap = this.snapper.getSnap()
+    if (!snap) return false
+    if (this.waitsFor === SECOND_PICK) return this.measureTo(snap, true)
+    if (this.waitsFor === NOTHING) this.clearMeasurement()
+    this.first = snap
+    this.indicator.showPick('first', snap, true)
+    this.waitsFor = SECOND_PICK
+    this.onChange()
+    return true
+  }
+
+  private measureTo(snap: Snap, isMade: boolean): boolean {
+    const { first } = this
+    if (!first || isIdentical(first, snap)) return false
+    const unitScale = first.model.getUnitScale()
+    const second = { ...snap, ...radiusOfConcentric(first, snap, unitScale) }
+    const result = measurePair(first, second, unitScale)
+    if (!result) return false
+    if (isMade) this.keep(second, result)
+    this.indicator.showPick('second', second, isMade)
+    this.indicator.showResult(result, isMade)
+    if (isMade) this.onChange()
+    return true
+  }
+
+  private keep(second: Snap, result: PairResult): void {
+    this.second = second
+    this.waitsFor = NOTHING
+    this.forgetResult()
+    if ('angle' in result) this.angle = result.angle
+    else this.distances = distancesOf(...result.ends)
+    if (this.isolates) this.isolateMeasurement()
+  }
+
+  /** Shows what a click would give. */
+  private preview(event: ToolMouseEvent): void {
+    const { first } = this
+    const snap = this.snapper.getSnap()
+    if (snap && this.measureTo(snap, false)) return
+    this.clearRubberBand()
+    const end = !snap && first && this.inverseProject(event.canvasX, event.canvasY)
+    if (!end) return
+    const result = measurePair(first, { kind: SNAP_VERTEX, geometry: end, at: end }, 1)
+    if (result) this.indicator.showResult(result, false)
+  }
+
+  /** The point under the pointer that is as deep in the picture as the first pick. */
+  inverseProject(canvasX: number, canvasY: number): Vector3 | null {
+    const { impl, navigation } = this.viewer
+    const { width, height } = navigation.getScreenViewport()
+    const depth = this.first ? this.first.at.clone().project(impl.camera).z : 0
+    const point = new Vector3((canvasX / width) * 2 - 1, 1 - (canvasY / height) * 2, depth)
+    point.unproject(impl.camera)
+    return Number.isFinite(point.x + point.y + point.z) ? point : null
+  }
+
+  // --- Isolating ----------------------------------------------------------------------------------------------
+
+  setIsolates(isolates: boolean): void {
+    this.isolates = isolates
+    if (isolates) this.isolateMeasurement()
+    else this.clearIsolate()
+  }
+
+  isolateMeasurement(): void {
+    const { first, second } = this
+    const { model } = this.viewer
+    if (first?.model !== model || second?.model !== model) return
+    if (first?.node === undefined || second?.node === undefined) return
+    this.viewer.isolate([first.node, second.node])
+    this.hasIsolated = true
+  }
+
+  /** What the user has hidden comes back only when this tool has hidden even more. */
+  clearIsolate(): void {
+    if (!this.hasIsolated) return
+    this.hasIsolated = false
+    this.viewer.showAll()
+  }
+
+  // --- Input --------------------------------------------------------------------------------------------------
+
+  handleButtonDown({ canvasX, canvasY }: ToolMouseEvent, button: number): boolean {
+    this.isDragging = true
+    this.pressedAt = button === 0 ? { x: canvasX, y: canvasY } : null
+    return false
+  }
+
+  handleButtonUp(): boolean {
+    this.isDragging = false
+    return false
+  }
+
+  /** Some browsers report a movement after each press. */
+  handleMouseMove(event: ToolMouseEvent): boolean {
+    const { pressedAt } = this
+    if (pressedAt && (pressedAt.x !== event.canvasX || pressedAt.y !== event.canvasY)) this.pressedAt = null
+    if (this.waitsFor === SECOND_PICK && !this.isDragging) this.preview(event)
+    return false
+  }
+
+  /** No click reaches another tool. */
+  handleSingleClick(): boolean {
+    if (this.pressedAt) this.click()
+    this.pressedAt = null
+    return true
+  }
+
+  handleDoubleClick(): boolean {
+    return true
+  }
+
+  handleSingleTap(event: ToolGestureEvent): boolean {
+    if (event.pointers.length > 1 || event.type === 'singletap2') return true
+    this.snapper.snapTap(event)
+    this.click()
+    this.snapper.clearOverlay()
+    return true
+  }
+
+  handleDoubleTap(): boolean {
+    return true
+  }
+
+  private click(): void {
+    if (this.take()) return
+    this.clearMeasurement()
+    this.waitsFor = NOTHING
+  }
+}
+
+/** The same thing twice. Faces of the model file go by their numbers, everything else by its points. */
+function isIdentical(first: Snap, second: Snap): boolean {
+  if (first.kind !== second.kind || first.model !== second.model) return false
+  const a = first.geometry
+  const b = second.geometry
+  if (a instanceof Vector3 || b instanceof Vector3)
+    return a instanceof Vector3 && b instanceof Vector3 && a.equals(b)
+  if (a.faceId && b.faceId) return a.fragId === b.fragId && a.faceId === b.faceId
+  return (
+    a.vertices.length === b.vertices.length && a.vertices.every((point, i) => point.equals(b.vertices[i]))
+  )
+}
+
+function distancesOf(from: Vector3, to: Vector3): Record<DistanceName, number> {
+  const { x, y, z } = from.clone().sub(to)
+  return { xyz: from.distanceTo(to), x: Math.abs(x), y: Math.abs(y), z: Math.abs(z) }
+}

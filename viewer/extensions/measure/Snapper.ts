@@ -1,0 +1,196 @@
+import { Belongings } from '../../core/Belongings'
+import type { Viewer3D } from '../../core/Viewer3D'
+import { Vector3 } from '../../foundation/three'
+import { CAMERA_CHANGE_EVENT } from '../../shared/eventNames'
+import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
+import { screenScale } from '../shared/screenScale'
+import { BuildingSnaps, type Snap } from './BuildingSnaps'
+import { MarkKit, Marks } from './MarkKit'
+import {
+  getEndPointsInEdge,
+  isFace,
+  SNAP_CIRCULARARC,
+  SNAP_CURVEDEDGE,
+  SNAP_CURVEDFACE,
+  SNAP_EDGE,
+  SNAP_FACE,
+  type SnapGeometry,
+  type SnapKind,
+} from './snaps'
+
+const OVERLAY = 'MeasureTool-snapper'
+const GREEN = { color: 0x00cc00, opacity: 0.5 }
+/** Radii in device pixels. */
+const CORNER = 5
+const EDGE = 2.5
+/** Device pixels within which a mouse snaps, and CSS pixels within which a finger does. */
+const POINTER_REACH = 10
+const FINGER_REACH = 20
+
+/**
+ * Finds what the pointer is on, and shows it in green. Takes no input away: the tool below sees each event with what
+ * has been found for it.
+ */
+export class Snapper implements Tool {
+  private readonly own: Belongings
+  private readonly buildings = new BuildingSnaps()
+  private marks: Marks | undefined
+  private active = false
+  private isDragging = false
+  private snap: Snap | null = null
+  /** What the marks show. */
+  private shown: Snap['geometry'] | undefined
+  private reach = 0
+
+  constructor(private readonly viewer: Viewer3D) {
+    this.own = new Belongings(viewer)
+  }
+
+  getNames(): string[] {
+    return ['snapper']
+  }
+
+  getName(): string {
+    return 'snapper'
+  }
+
+  isActive(): boolean {
+    return this.active
+  }
+
+  activate(): void {
+    if (this.active) return
+    this.active = true
+    this.isDragging = false
+    const kit = new MarkKit()
+    const marks = new Marks(this.viewer, kit)
+    this.marks = marks
+    this.own.overlay(OVERLAY)
+    this.viewer.impl.addOverlay(OVERLAY, marks)
+    this.own.listen(CAMERA_CHANGE_EVENT, () => marks.resize())
+    this.own.add(() => kit.dispose())
+    this.own.add(() => this.clearOverlay())
+  }
+
+  deactivate(): void {
+    this.active = false
+    this.own.release()
+    this.marks = undefined
+    this.buildings.forget()
+  }
+
+  // --- What has been found ------------------------------------------------------------------------------------
+
+  isSnapped(): boolean {
+    return this.snap !== null
+  }
+
+  getSnap(): Snap | null {
+    return this.snap
+  }
+
+  getHighlightGeometry(): SnapKind | null {
+    return this.snap?.kind ?? null
+  }
+
+  getGeometry(): Vector3 | SnapGeometry | null {
+    return this.snap?.geometry ?? null
+  }
+
+  getVertex(): Vector3 | null {
+    const geometry = this.getGeometry()
+    return geometry instanceof Vector3 ? geometry : null
+  }
+
+  getEdge(): SnapGeometry | null {
+    return this.shapeOf(SNAP_EDGE, SNAP_CIRCULARARC, SNAP_CURVEDEDGE)
+  }
+
+  getFace(): SnapGeometry | null {
+    return this.shapeOf(SNAP_FACE, SNAP_CURVEDFACE)
+  }
+
+  getIntersectPoint(): Vector3 | null {
+    return this.snap?.at ?? null
+  }
+
+  getFaceNormal(): Vector3 | null {
+    return this.snap?.normal ?? null
+  }
+
+  getSnapNode(): number | null {
+    return this.snap?.node ?? null
+  }
+
+  getViewportIndex(): number | null {
+    return this.snap?.viewport ?? null
+  }
+
+  getCircularArcCenter(): Vector3 | null {
+    return this.shapeOf(SNAP_CIRCULARARC)?.center ?? null
+  }
+
+  getCircularArcRadius(): number | null {
+    return this.shapeOf(SNAP_CIRCULARARC)?.radius ?? null
+  }
+
+  /** World length within which the latest move could snap. */
+  getDetectRadius(): number {
+    return this.reach
+  }
+
+  getEndPointsInEdge(edge: SnapGeometry): Vector3[] {
+    return getEndPointsInEdge(edge)
+  }
+
+  private shapeOf(...kinds: SnapKind[]): SnapGeometry | null {
+    if (!this.snap || this.snap.geometry instanceof Vector3) return null
+    return kinds.includes(this.snap.kind) ? this.snap.geometry : null
+  }
+
+  // --- Input --------------------------------------------------------------------------------------------------
+
+  handleButtonDown(): boolean {
+    this.isDragging = true
+    return false
+  }
+
+  handleButtonUp(): boolean {
+    this.isDragging = false
+    return false
+  }
+
+  handleMouseMove({ canvasX, canvasY }: ToolMouseEvent): boolean {
+    if (!this.isDragging) this.show(this.find(canvasX, canvasY, POINTER_REACH))
+    return false
+  }
+
+  /** Whoever wants to pick by touch hands the tap over: fingers don't move before they tap. */
+  snapTap({ canvasX, canvasY }: ToolGestureEvent): void {
+    this.show(this.find(canvasX, canvasY, FINGER_REACH * (devicePixelRatio || 1)))
+  }
+
+  clearOverlay(): void {
+    this.shown = undefined
+    this.marks?.empty()
+  }
+
+  private find(x: number, y: number, pixels: number): Snap | null {
+    const hit = this.viewer.impl.snappingHitTest(x, y, false)
+    if (!hit?.intersectPoint) return null
+    this.reach = screenScale(this.viewer, hit.intersectPoint, pixels)
+    return this.buildings.find(hit, this.reach)
+  }
+
+  private show(snap: Snap | null): void {
+    this.snap = snap
+    if (snap && snap.geometry === this.shown) return
+    this.clearOverlay()
+    if (!snap || !this.marks) return
+    const { kind, geometry } = snap
+    this.shown = geometry
+    if (geometry instanceof Vector3) this.marks.addBall(geometry, GREEN, CORNER)
+    else if (isFace(kind)) this.marks.addSurface(geometry.vertices, GREEN)
+    else this.marks.addPieces(geometry.vertices, GREEN, EDGE)
+  }
+}
