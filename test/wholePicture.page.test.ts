@@ -147,6 +147,7 @@ test.each(CONTEXTS)('a group of objects under the default light, %s', async (kin
     clearColorTop: background,
     clearColorBottom: background,
     redraw() {},
+    redrawOverlays() {},
     environmentFailed() {},
   })
   materials.setIrradianceMap(`/res/environments/${preset.path}_irr.logluv.dds`, preset.E_bias)

@@ -73,8 +73,10 @@ export class ModelLoads {
     viewer.model = model
     viewer.impl.addModel(model)
     viewer.showSpinner(false)
-    if (model.is2d()) popOrbitHotkey()
-    else pushOrbitHotkey(viewer)
+    if (model.is2d()) {
+      viewer.activateLayerState('Initial')
+      popOrbitHotkey()
+    } else pushOrbitHotkey(viewer)
   }
 }
 

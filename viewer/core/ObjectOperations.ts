@@ -4,8 +4,11 @@ import { runtime } from '../foundation/runtime'
 import { Vector4, type Vector4Like } from '../foundation/three'
 import type { SelectionMode } from '../scene/flags'
 import type { RenderModel } from '../scene/RenderModel'
+import type { LayerTreeNode } from '../shared/drawing'
 import { ErrorCodes } from '../shared/errorCodes'
+import { LAYER_VISIBILITY_CHANGED_EVENT } from '../shared/eventNames'
 import type { AttributeMap, ObjectProperties } from '../shared/properties'
+import { type LayerStateRecord, layersIn, layersOfState, listLayerStates } from './layers'
 import { refuseDrawing, refuseModel } from './refuseDrawing'
 import { SettingsMixin } from './viewerSettings'
 
@@ -130,6 +133,7 @@ export abstract class ObjectOperations extends SettingsMixin {
 
   showAll(): void {
     this.impl.visibilityManager.isolate()
+    if (this.model?.is2d()) this.setLayerVisible(null, true)
     count('showall')
   }
 
@@ -173,26 +177,39 @@ export abstract class ObjectOperations extends SettingsMixin {
     this.impl.setCutPlanes(planes?.map(({ x, y, z, w }) => new Vector4(x, y, z, w)))
   }
 
-  // Layers belong to drawings.
+  // --- Layers of a drawing ------------------------------------------------------------------------------------
 
-  setLayerVisible(_nodes?: unknown, _visible?: boolean, _isolate?: boolean): void {
-    refuseModel(this, 'setLayerVisible')
+  /** Groups stand for their layers, and nothing for all of them. `isolate` shows these alone. */
+  setLayerVisible(nodes?: LayerTreeNode | LayerTreeNode[] | null, visible = false, isolate = false): void {
+    const root = refuseModel(this, 'setLayerVisible') ? null : this.model?.getLayersRoot()
+    if (!root?.childCount) return
+    if (isolate) this.impl.setLayerVisible(layersIn(root), false)
+    this.impl.setLayerVisible([nodes ?? root].flat().flatMap(layersIn), visible || isolate)
+    this.fireEvent(LAYER_VISIBILITY_CHANGED_EVENT)
   }
 
-  isLayerVisible(_node?: unknown): boolean {
-    refuseModel(this, 'isLayerVisible')
-    return false
+  /** Groups are never visible. */
+  isLayerVisible(node?: LayerTreeNode | null): boolean {
+    if (refuseModel(this, 'isLayerVisible') || !node?.isLayer) return false
+    return this.impl.isLayerVisible(node.index as number)
   }
 
   anyLayerHidden(): boolean {
-    refuseModel(this, 'anyLayerHidden')
-    return false
+    const root = refuseModel(this, 'anyLayerHidden') ? null : this.model?.getLayersRoot()
+    return Boolean(root && layersIn(root).some((index) => !this.impl.isLayerVisible(index)))
   }
 
-  activateLayerState(_name?: string): void {}
+  /** Shows the layers that the drawing lists under this name, and no others. */
+  activateLayerState(name?: string): void {
+    const change = name && this.model ? layersOfState(this.model, name) : null
+    if (!change) return
+    this.impl.setLayerVisible(change.on, true)
+    this.impl.setLayerVisible(change.off, false)
+    this.fireEvent(LAYER_VISIBILITY_CHANGED_EVENT)
+  }
 
-  getLayerStates(): null {
-    return null
+  getLayerStates(): LayerStateRecord[] | null {
+    return this.model && listLayerStates(this.model, (index) => this.impl.isLayerVisible(index))
   }
 }
 

@@ -7,6 +7,7 @@ import { VIEWER_STATE_RESTORED_EVENT } from '../shared/eventNames'
 import type { CanvasPoint } from '../shared/screenSpaces'
 import type { StateFilter } from './applyStateFilter'
 import { fitObjects } from './fitObjects'
+import { layerStateOfView } from './layers'
 import type { NavigationTools } from './NavigationTools'
 import { count, ObjectOperations } from './ObjectOperations'
 import { refuseModel } from './refuseDrawing'
@@ -51,9 +52,15 @@ export abstract class ViewOperations extends ObjectOperations {
     if (this.model) this.impl.setViewFromFile(this.model)
   }
 
-  /** For drawings. */
-  setViewFromViewBox(_box?: number[], _name?: string): void {
-    refuseModel(this, 'setViewFromViewBox', 'is not applicable to 3D')
+  /**
+   * Shows a part of a drawing: its lowest x and y, then its highest. Of a view that the drawing names, also the layers
+   * that belong to it.
+   */
+  setViewFromViewBox(box: number[], name?: string): void {
+    const { model } = this
+    if (!model || refuseModel(this, 'setViewFromViewBox', 'is not applicable to 3D')) return
+    if (name) this.activateLayerState(layerStateOfView(model, name))
+    this.impl.setViewFromViewBox(model, box, name)
   }
 
   applyCamera(camera: HostCamera, fit = false): void {

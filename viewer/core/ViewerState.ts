@@ -3,7 +3,9 @@ import { stderr } from '../foundation/stderr'
 import { Vector3, Vector4 } from '../foundation/three'
 import type { VktLoader } from '../loading/VktLoader'
 import { LightPresets } from '../materials/lightPresets'
+import { LAYER_VISIBILITY_CHANGED_EVENT } from '../shared/eventNames'
 import { applyStateFilter, type StateFilter } from './applyStateFilter'
+import { layersIn } from './layers'
 import type { Viewer3D } from './Viewer3D'
 
 /** A saved view as JSON. Records also come from other people, so that every value may be missing or wrong. */
@@ -37,9 +39,10 @@ export interface ViewerStateRecord {
 interface ObjectState {
   /** Selected. */
   id: number[]
-  isolated: number[]
+  /** Of a drawing, the indices of its visible layers, as texts. */
+  isolated: (number | string)[]
   hidden: number[]
-  explodeScale: number
+  explodeScale?: number
   idType: 'jov'
 }
 
@@ -83,7 +86,8 @@ export class ViewerState {
       viewport: this.view(),
       renderOptions: this.renderOptions(),
     }
-    if (viewer.model) state.cutplanes = viewer.getCutPlanes().map((plane) => plane.toArray())
+    if (viewer.model && !viewer.model.is2d())
+      state.cutplanes = viewer.getCutPlanes().map((plane) => plane.toArray())
     for (const extension of viewer.loadedExtensions?.values() ?? []) extension.getState(state)
     if (filter) applyStateFilter(state, filter)
     return state
@@ -95,6 +99,10 @@ export class ViewerState {
 
   private objects(): ObjectState {
     const { viewer } = this
+    if (viewer.model?.is2d()) {
+      const visible = this.getVisibleLayers2d()
+      return { id: viewer.getSelection(), isolated: visible, hidden: [], idType: 'jov' }
+    }
     return {
       id: viewer.getSelection(),
       isolated: viewer.getIsolatedNodes(),
@@ -102,6 +110,14 @@ export class ViewerState {
       explodeScale: viewer.getExplodeScale(),
       idType: 'jov',
     }
+  }
+
+  /** Index 0 stands for what lies on no layer. */
+  getVisibleLayers2d(): string[] {
+    const materials = this.viewer.impl.matman()
+    return [...(materials.layersMap?.keys() ?? [])]
+      .filter((index) => materials.isLayerVisible(index))
+      .map(String)
   }
 
   private view(): Partial<ViewState> {
@@ -191,7 +207,7 @@ export class ViewerState {
     const isShown = !Array.isArray(objectSet) || !objectSet[0] || this.restoreObjects(objectSet[0])
     if (viewport) this.restoreCameraState(this.cameraOf(viewport), immediate)
     if (renderOptions) this.restoreRenderOptions(renderOptions)
-    if (Array.isArray(cutplanes)) viewer.setCutPlanes(planesOf(cutplanes))
+    if (Array.isArray(cutplanes) && !viewer.model.is2d()) viewer.setCutPlanes(planesOf(cutplanes))
     for (const extension of viewer.loadedExtensions?.values() ?? []) extension.restoreState(state, immediate)
     return isShown
   }
@@ -221,6 +237,10 @@ export class ViewerState {
     const { viewer } = this
     if (id) viewer.select(numbersOf(id))
     const isolatedIds = numbersOf(isolated)
+    if (viewer.model?.is2d()) {
+      this.restoreLayers(isolatedIds)
+      return true
+    }
     let isShown = true
     const hide = () => {
       const ids = numbersOf(hidden)
@@ -242,6 +262,19 @@ export class ViewerState {
     const scale = Number.parseFloat(String(explodeScale))
     if (Number.isFinite(scale)) viewer.explode(scale)
     return isShown
+  }
+
+  /** Without any, all are shown. */
+  private restoreLayers(indices: number[]): void {
+    const { viewer } = this
+    const root = viewer.model?.getLayersRoot()
+    if (!root || indices.length === 0) {
+      viewer.setLayerVisible(null, true)
+      return
+    }
+    viewer.impl.setLayerVisible(layersIn(root), false)
+    viewer.impl.setLayerVisible(indices, true)
+    viewer.fireEvent(LAYER_VISIBILITY_CHANGED_EVENT)
   }
 
   /** What a record leaves out stays as it is. */
@@ -268,9 +301,10 @@ export class ViewerState {
   }: NonNullable<ViewerStateRecord['renderOptions']>): void {
     const { viewer } = this
     const { impl, prefs } = viewer
+    const isDrawing = viewer.model?.is2d()
     // A preset has an occlusion and lamps of its own.
     const preset = LightPresets.findIndex(({ name }) => name === environment)
-    if (preset >= 0) viewer.setLightPreset(preset)
+    if (preset >= 0 && !isDrawing) viewer.setLightPreset(preset)
     const { enabled = prefs.get('ambientShadows') as boolean, radius, intensity } = ambientOcclusion ?? {}
     if (isNumber(radius) && isNumber(intensity)) {
       impl.renderer().setAOOptions(radius, intensity)
@@ -285,9 +319,9 @@ export class ViewerState {
     const { antiAliasing = prefs.get('antialiasing') as boolean } = appearance ?? {}
     const { progressiveDisplay, ghostHidden, displayLines } = appearance ?? {}
     if (progressiveDisplay !== undefined) viewer.setProgressiveRendering(progressiveDisplay)
-    if (ghostHidden !== undefined) viewer.setGhosting(ghostHidden)
+    if (ghostHidden !== undefined && !isDrawing) viewer.setGhosting(ghostHidden)
     if (displayLines !== undefined) viewer.hideLines(!displayLines)
-    viewer.setQualityLevel(enabled, antiAliasing)
+    if (!isDrawing) viewer.setQualityLevel(enabled, antiAliasing)
   }
 }
 

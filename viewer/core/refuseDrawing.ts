@@ -11,11 +11,13 @@ export function refuseDrawing(
   return isDrawing
 }
 
-/** Warns when a 3D model is loaded and the operation is meant for drawings. */
+/** Warns and answers true when a 3D model is loaded and the operation is meant for drawings. */
 export function refuseModel(
   { model }: { model: Model | null },
   operation: string,
   reason = 'is not yet implemented for 3D',
-): void {
-  if (model && !model.is2d()) console.warn(`Viewer3D.${operation} ${reason}`)
+): boolean {
+  const isModel = model !== null && !model.is2d()
+  if (isModel) console.warn(`Viewer3D.${operation} ${reason}`)
+  return isModel
 }

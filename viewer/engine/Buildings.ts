@@ -39,6 +39,10 @@ export class Buildings implements ModelKind {
     return this.engine.picking.castRay(point, ignoreTransparent, undefined, pixels)
   }
 
+  worldPoint(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
+    return this.hitTest(point, ignoreTransparent)
+  }
+
   /** Asks the picture which object is there, and casts at that one alone. */
   snappingHitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
     const dbId = this.engine.renderer().idAtPixel(point.x, point.y)

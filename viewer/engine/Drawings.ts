@@ -1,4 +1,4 @@
-import { type Box3, Vector3 } from '../foundation/three'
+import type { Box3, Vector3 } from '../foundation/three'
 import { DefaultLightPreset2d } from '../materials/lightPresets'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { DrawingData } from '../scene/DrawingData'
@@ -8,72 +8,168 @@ import type { RenderModel } from '../scene/RenderModel'
 import type { LineMaterialOptions } from '../shared/drawing'
 import type { ViewportPoint } from '../shared/screenSpaces'
 import type { CameraDescription } from './fileViews'
+import { MarkedObjects } from './MarkedObjects'
 import type { ModelKind } from './ModelKind'
+import { SELECTION_2D } from './Overlays'
 import type { HitRecord } from './Picking'
+import { sheetView } from './sheetView'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
-/** Plans on a sheet. They are seen from above and never turned, and picked by the ids in the picture. */
+/** CSS pixels beside a line that a mouse may miss it by. */
+const POINTER_REACH = 2
+/** Side of the square in which something to snap to is sought, in device pixels. */
+const SNAPPING_SIZE = 17
+
+/** What a drawing finds, and leaves as it was. */
+interface StateBefore {
+  lightPreset: number
+  isPerspective: boolean
+  fov: number
+  up: Vector3
+  worldUp: Vector3
+}
+
+/** Plans on a sheet: seen from above, never turned, and picked by the ids in the picture. */
 export class Drawings implements ModelKind {
+  private before: StateBefore | undefined
+  /** Of those that are complete: only then the largest id is known. */
+  private readonly marked = new Map<RenderModel, MarkedObjects>()
+
   constructor(private readonly engine: Viewer3DImpl) {}
 
   enter(model: RenderModel, isFirst: boolean): void {
     const { engine } = this
-    const materials = engine.matman()
-    const data = model.getData() as DrawingData
-    materials.initLayersTexture(model)
-    const { modelScale } = data
-    const idMaterial = materials.findMaterial(data, materials.create2DMaterial(data, { modelScale }, true))
-    engine.renderer().enter2DMode(idMaterial)
+    engine.matman().initLayersTexture(model)
+    this.drawIdsOf(model)
     if (isFirst) {
+      this.before ??= this.stateNow()
       engine.setLightPreset(DefaultLightPreset2d)
-      if (data.hidePaper) this.showBackground(data)
+      this.showBackground(dataOf(model))
     }
-    engine.api.navigation.setIs2D(isFirst)
+    engine.api.navigation.setIs2D(this.isFlat())
   }
 
   light(): void {}
 
+  firstView(model: RenderModel, { aspect }: UnifiedCamera): CameraDescription {
+    return sheetView(model.getBoundingBox() as Box3, aspect)
+  }
+
   setupMesh(model: RenderModel, geometry: JovBufferGeometry, options: LineMaterialOptions): MeshInfo {
     const materials = this.engine.matman()
-    const data = model.getData() as DrawingData
+    const data = dataOf(model)
     const material = materials.findMaterial(data, materials.create2DMaterial(data, options))
     return { geometry, material, is2d: true }
   }
 
-  showBackground({ bgColor }: DrawingData): void {
-    const [r, g, b] = [16, 8, 0].map((bits) => (bgColor >> bits) & 255)
+  /** Shows what lies behind the drawing, if nothing else settles that. */
+  showBackground(data: DrawingData): void {
+    if (!data.hidePaper || this.engine.model?.getData() !== data) return
+    const [r, g, b] = [16, 8, 0].map((bits) => (data.bgColor >> bits) & 255)
     this.engine.setClearColors(r, g, b, r, g, b)
   }
 
-  /** The whole sheet from above. */
-  firstView(model: RenderModel, { aspect, fov }: UnifiedCamera): CameraDescription {
-    return sheetView(model.getBoundingBox() as Box3, aspect, fov)
+  /** People tap while the sheet loads. */
+  complete(model: RenderModel): void {
+    const { engine } = this
+    this.marked.set(model, new MarkedObjects(engine, model))
+    const selection = engine.selector.getAggregateSelection().find((record) => record.model === model)
+    for (const dbId of selection?.selection ?? []) this.highlight(model, dbId, true)
   }
 
-  complete(): void {}
-
-  leave(): void {
-    this.engine.renderer().exit2DMode()
+  leave(model: RenderModel, others: readonly RenderModel[]): void {
+    const { engine, before } = this
+    this.marked.delete(model)
+    const last = others.at(-1)
+    if (last) {
+      this.drawIdsOf(last)
+      return
+    }
+    engine.renderer().exit2DMode()
+    engine.removeOverlayScene(SELECTION_2D)
+    engine.api.navigation.setIs2D(false)
+    this.before = undefined
+    if (before) this.restore(before)
   }
 
-  hitTest(_point: ViewportPoint): HitRecord | null {
-    return null
+  // --- Picking ----------------------------------------------------------------------------------------------
+
+  hitTest(point: ViewportPoint, _ignoreTransparent?: boolean, pixels = POINTER_REACH): HitRecord | null {
+    const side = Math.round((2 * pixels + 1) * (window.devicePixelRatio || 1))
+    const hit = this.objectNear(point, side % 2 === 1 ? side : side + 1)
+    return hit && hit.dbId !== 0 ? hit : null
   }
 
-  snappingHitTest(_point: ViewportPoint): HitRecord | null {
-    return null
+  snappingHitTest(point: ViewportPoint): HitRecord | null {
+    return this.objectNear(point, SNAPPING_SIZE)
   }
 
-  highlight(): void {}
+  /** A point on the paper, whatever is drawn there. */
+  worldPoint(point: ViewportPoint): HitRecord | null {
+    const { engine } = this
+    const { model } = engine
+    const place = engine.intersectGroundViewport(point)
+    if (!model || !place) return null
+    const box = model.getBoundingBox() as Box3
+    place.z = box.min.z
+    return dataOf(model).hidePaper || box.containsPoint(place) ? { intersectPoint: place, model } : null
+  }
+
+  private objectNear(point: ViewportPoint, side: number): HitRecord | null {
+    const { engine } = this
+    const { model } = engine
+    const dbId = engine.renderer().idAtPixels(point.x, point.y, side)
+    const place = dbId < 0 ? null : engine.intersectGroundViewport(point)
+    if (!model || !place) return null
+    const fragId = dataOf(model).fragments.dbId2fragId.get(dbId)
+    return { dbId, fragId, intersectPoint: place, model }
+  }
+
+  highlight(model: RenderModel, dbId: number, value: boolean): void {
+    this.marked.get(model)?.mark(dbId, value)
+  }
+
+  // --- The whole viewer -------------------------------------------------------------------------------------
+
+  /** Later models may lie over a drawing, but a building lets the view turn. */
+  private isFlat(): boolean {
+    const { engine } = this
+    return engine.kindOf(engine.model) === this
+  }
+
+  /** For devices that draw ids alone. */
+  private drawIdsOf(model: RenderModel): void {
+    const materials = this.engine.matman()
+    const data = dataOf(model)
+    const key = materials.create2DMaterial(data, { modelScale: data.modelScale }, true)
+    this.engine.renderer().enter2DMode(materials.findMaterial(data, key))
+  }
+
+  private stateNow(): StateBefore {
+    const { engine } = this
+    const { isPerspective, fov, saveFov = fov, up, worldup } = engine.camera
+    return {
+      lightPreset: engine.currentLightPreset(),
+      isPerspective,
+      fov: isPerspective ? fov : saveFov,
+      up: up.clone(),
+      worldUp: worldup.clone(),
+    }
+  }
+
+  private restore({ lightPreset, isPerspective, fov, up, worldUp }: StateBefore): void {
+    const { engine } = this
+    const { camera } = engine
+    engine.resumeLightPreset(lightPreset)
+    camera.saveFov = fov
+    if (isPerspective) camera.toPerspective()
+    camera.up.copy(up)
+    camera.worldup.copy(worldUp)
+    camera.dirty = true
+    engine.syncCamera(true)
+  }
 }
 
-function sheetView(box: Box3, aspect: number, fov: number): CameraDescription {
-  const { x, y } = box.getSize(new Vector3())
-  const target = box.getCenter(new Vector3())
-  const orthoScale = aspect > x / y ? y : x / aspect
-  const position = target.clone()
-  position.z += orthoScale
-  // The up vector lies along the line of sight: with a little lean it still tells where up is.
-  target.y += 1e-6 * y
-  return { position, target, up: new Vector3(0, 0, 1), fov, isPerspective: false, orthoScale }
+function dataOf(model: RenderModel): DrawingData {
+  return model.getData() as DrawingData
 }

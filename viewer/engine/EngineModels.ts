@@ -84,13 +84,11 @@ export class EngineModels {
     engine.ground.forgetBatches()
     if (engine.model === model) engine.model = engine.modelQueue().getModels()[0] ?? null
     if (!engine.model) engine.forgetExplodeScale()
-    if (
-      !engine
-        .modelQueue()
-        .getModels()
-        .some((other) => engine.kindOf(other) === kind)
+    const left = engine.modelQueue().getModels()
+    kind.leave(
+      model,
+      left.filter((other) => engine.kindOf(other) === kind),
     )
-      kind.leave()
     engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model })
     engine.redraw()
   }

@@ -98,7 +98,7 @@ export class GroundEffects {
   place(): void {
     const { engine, reflection } = this
     const { camera, model } = engine
-    if (!this.isShadowOn && !reflection) return
+    if ((!this.isShadowOn && !reflection) || model?.is2d()) return
     const box =
       (model && !model.isLoadDone() && model.getBoundingBox()) || engine.getVisibleBounds(true, false)
     if (box.isEmpty()) return
@@ -128,7 +128,7 @@ export class GroundEffects {
   updateShadow(colorCleared: boolean): boolean {
     const { engine, shadow } = this
     const queue = engine.modelQueue()
-    if (!this.isShadowOn || queue.isEmpty() || engine.isLoading) return false
+    if (!this.isShadowOn || !this.hasGround()) return false
     if (colorCleared) this.shadowRendered = false
     const isOther = this.shadowDrawing.batches !== queue.getGeomScenes()
     if (isOther || (this.isShadowOld && !this.isDrawingShadow)) this.beginShadow()
@@ -156,7 +156,7 @@ export class GroundEffects {
   updateReflection(colorCleared: boolean): ReflectionStep {
     const { engine, reflection } = this
     const queue = engine.modelQueue()
-    if (!reflection || queue.isEmpty() || engine.isLoading) return NOTHING
+    if (!reflection || !this.hasGround()) return NOTHING
     if (this.reflectionFinished && !colorCleared) return NOTHING
     if (colorCleared) {
       reflection.clear()
@@ -177,6 +177,12 @@ export class GroundEffects {
     if (!queue.isDone()) return NOTHING
     const startsGhosts = engine.showGhosting && !queue.areAllVisible()
     return { startsGhosts, presents: !startsGhosts }
+  }
+
+  /** A drawing stands on none, and a building only when it is complete. */
+  private hasGround(): boolean {
+    const { isLoading, model } = this.engine
+    return !isLoading && model !== null && !model.is2d()
   }
 
   toggleShadow(on: boolean): boolean {

@@ -14,10 +14,12 @@ export interface ModelKind {
   firstView(model: RenderModel, camera: UnifiedCamera): CameraDescription
   /** All of its geometry is in. */
   complete(model: RenderModel): void
-  /** The last model of the kind has gone. */
-  leave(): void
+  /** A model has gone; `others` are those of the kind that are still there. */
+  leave(model: RenderModel, others: readonly RenderModel[]): void
   /** What is thin, as a line, is hit from so many pixels beside it. */
   hitTest(point: ViewportPoint, ignoreTransparent?: boolean, pixels?: number): HitRecord | null
+  /** The place under the point, for host pages. */
+  worldPoint(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null
   /** For tools that need the very part under the point, and may look a little around it. */
   snappingHitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null
   /** `simpleHighlight` marks in place what lies below a selected object. */

@@ -7,9 +7,12 @@ import type { RenderModel } from '../scene/RenderModel'
 interface SelectionProxy extends Mesh {
   model: RenderModel
   fragId: number
+  overlay: string
 }
 
 export const SELECTION = 'selection'
+/** Of drawings, each of which brings a material of its own. */
+export const SELECTION_2D = 'selection2d'
 
 /** The scenes over the model, and the selected parts in one of them. */
 export class Overlays {
@@ -36,7 +39,7 @@ export class Overlays {
   }
 
   /** Takes the fragment's geometry and place at once: its mesh is refilled for the next one. */
-  select(model: RenderModel, fragId: number, shown: Mesh): void {
+  select(model: RenderModel, fragId: number, shown: Mesh, overlay = SELECTION): void {
     const key = `${model.id}:${fragId}`
     if (this.proxies.has(key)) return
     const proxy = new Mesh(shown.geometry, shown.material) as unknown as SelectionProxy
@@ -44,9 +47,9 @@ export class Overlays {
     proxy.frustumCulled = false
     proxy.matrix.copy(shown.matrixWorld)
     proxy.matrixWorld.copy(shown.matrixWorld)
-    Object.assign(proxy, { model, fragId })
+    Object.assign(proxy, { model, fragId, overlay })
     this.proxies.set(key, proxy)
-    this.add(SELECTION, proxy)
+    this.add(overlay, proxy)
   }
 
   deselect(model: RenderModel, fragId: number): boolean {
@@ -54,7 +57,7 @@ export class Overlays {
     const proxy = this.proxies.get(key)
     if (!proxy) return false
     this.proxies.delete(key)
-    return this.remove(SELECTION, proxy)
+    return this.remove(proxy.overlay, proxy)
   }
 
   /** Never disposes them: their geometry is the model's. */
@@ -75,7 +78,7 @@ export class Overlays {
   /** What is drawn with the viewer's camera; the selection lies within the model anyway. */
   addBounds(box: Box3): void {
     for (const [name, { scene, camera }] of this.scenes) {
-      if (name !== SELECTION && !camera) addSceneBounds(scene, box)
+      if (name !== SELECTION && name !== SELECTION_2D && !camera) addSceneBounds(scene, box)
     }
   }
 }

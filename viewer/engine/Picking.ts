@@ -11,7 +11,8 @@ import type { CanvasPoint, ViewportPoint } from '../shared/screenSpaces'
 export interface HitRecord {
   /** Absent for things that are no objects, such as the cap of a cut. */
   dbId?: number
-  fragId?: number
+  /** Of a drawing, all meshes with the object. */
+  fragId?: number | readonly number[]
   intersectPoint: Vector3
   face?: RayHit['face']
   model?: RenderModel
@@ -27,7 +28,8 @@ export interface PickedScene {
   sceneAfter: Scene
   modelQueue(): RenderScene
   renderer(): Pick<RenderContext, 'rolloverObjectViewport'>
-  worldUpName(): 'x' | 'y' | 'z'
+  /** The one that stands on the ground. */
+  groundAxis(): 'x' | 'y' | 'z'
   redrawOverlays(): void
 }
 
@@ -111,7 +113,7 @@ export class Picking {
 
   intersectGround(point: ViewportPoint): Vector3 | null {
     const { model } = this.scene
-    const axis = this.scene.worldUpName()
+    const axis = this.scene.groundAxis()
     const { origin, direction } = viewportToRay(this.scene.cameraNow(), point, ray)
     if (Math.abs(direction[axis]) < PARALLEL) return null
     const elevation = model?.getBoundingBox()?.min[axis] ?? 0

@@ -70,6 +70,7 @@ import {
   worldToViewport,
 } from './Picking'
 import { getScreenShot, getScreenShotBuffer, type Picture } from './screenshots'
+import { sheetView } from './sheetView'
 
 const FPS_REPORT = 30_000
 
@@ -202,8 +203,10 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     this.loop.redraw()
   }
 
+  /** The edges of a drawing's lines are translucent: drawn over themselves they would grow fat. */
   drawMissing(): void {
-    this.loop.drawMissing()
+    if (this.queue.getModels().some((model) => model.is2d())) this.redraw()
+    else this.loop.drawMissing()
   }
 
   redrawOverlays(): void {
@@ -389,6 +392,19 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     this.setViewFromCamera(view, skipTransition)
   }
 
+  /** Fits a part of a drawing: its lowest x and y, then its highest. */
+  setViewFromViewBox(
+    model: RenderModel,
+    [minX, minY, maxX, maxY]: readonly number[],
+    _name?: string,
+    skipTransition?: boolean,
+  ): void {
+    if (!model.is2d() || !(maxX > minX && maxY > minY)) return
+    const { z } = (model.getBoundingBox() as Box3).getCenter(new Vector3())
+    const part = new Box3(new Vector3(minX, minY, z), new Vector3(maxX, maxY, z))
+    this.setViewFromCamera(sheetView(part, this.camera.aspect), skipTransition)
+  }
+
   setViewFromCamera(description: CameraDescription, skipTransition?: boolean): void {
     setViewFromCamera(this, description, skipTransition)
   }
@@ -403,6 +419,11 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   worldUpName(): 'x' | 'y' | 'z' {
     return dominantAxis(this.up)
+  }
+
+  /** A sheet lies flat, however it is turned in the view. */
+  groundAxis(): 'x' | 'y' | 'z' {
+    return this.model?.is2d() ? 'z' : this.worldUpName()
   }
 
   setWorldUp(up: Vector3): void {
@@ -482,9 +503,9 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return box
   }
 
-  /** What "fit" means: the selection, else everything visible. */
+  /** What "fit" means: the selection of a building, else everything visible. */
   getFitBounds(ignoreSelection?: boolean): Box3 {
-    const selected = ignoreSelection ? new Box3() : this.selector.getSelectionBounds()
+    const selected = ignoreSelection || this.model?.is2d() ? new Box3() : this.selector.getSelectionBounds()
     return selected.isEmpty() ? this.getVisibleBounds() : selected
   }
 
@@ -530,6 +551,12 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     this.redraw()
     this.redrawOverlays()
     this.fireRenderOptionChanged()
+  }
+
+  /** The next building is lit by it, and one that is there already at once. */
+  resumeLightPreset(index: number): void {
+    if (this.model) this.setLightPreset(index)
+    else this.lightPreset = index
   }
 
   /** Answers whether the model's file names a preset. */
@@ -648,6 +675,20 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return true
   }
 
+  /** By the indices in the drawing's file. */
+  setLayerVisible(indices: Iterable<number>, visible: boolean): void {
+    this.materials.setLayerVisible(indices, visible)
+  }
+
+  isLayerVisible(index: number): boolean {
+    return this.materials.isLayerVisible(index)
+  }
+
+  /** Dims all other viewports of a drawing; 0 dims none. */
+  updateViewportId(viewportId: number): void {
+    this.materials.updateViewportId(viewportId)
+  }
+
   getCutPlanes(): Vector4[] {
     return this.materials.getCutPlanes()
   }
@@ -718,7 +759,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   clientToWorld(x: number, y: number, ignoreTransparent?: boolean): (HitRecord & { point: Vector3 }) | null {
-    const hit = this.hitTest(x, y, ignoreTransparent)
+    const hit = this.kindOf(this.model).worldPoint(this.clientToViewport(x, y), ignoreTransparent)
     return hit && { ...hit, point: hit.intersectPoint }
   }
 

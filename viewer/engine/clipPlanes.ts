@@ -36,13 +36,14 @@ export function clipPlanes({ min, max }: Box3, isPerspective: boolean): { near: 
   return { near, far: Math.max(far, near) }
 }
 
-/** Device pixels that one world unit covers: on a cut, else in the middle of what is shown. */
+/** Device pixels that one world unit covers. In perspective: on a cut, else in the middle of what is shown. */
 export function pixelsPerUnit(
   camera: UnifiedCamera,
   visible: Box3,
   deviceHeight: number,
   cut?: Vector4,
 ): number {
+  if (!camera.isPerspective) return deviceHeight / (camera.top - camera.bottom)
   visible.getCenter(point)
   if (cut) pointOnCut(camera, cut, visible)
   const distance = camera.position.distanceTo(point)

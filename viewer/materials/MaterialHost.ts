@@ -6,6 +6,7 @@ import type { ViewerMaterial } from '../render/ViewerMaterial'
 export interface MaterialHost {
   glrenderer(): {
     readonly lighting: LightingState
+    getMaxTextureSize(): number
     /** Links programs before they are needed. */
     prepare(materials: Iterable<ViewerMaterial>, onParts: boolean): void
   }
@@ -19,6 +20,7 @@ export interface MaterialHost {
   clearColorTop: Vector3
   clearColorBottom: Vector3
   redraw(): void
+  redrawOverlays(): void
   /** An environment file is missing or unreadable: the viewer goes on without any, and with its lights on. */
   environmentFailed(): void
 }

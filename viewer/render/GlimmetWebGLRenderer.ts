@@ -266,6 +266,10 @@ export class GlimmetWebGLRenderer {
 
   // --- What the device can do -------------------------------------------------------------------------------
 
+  getMaxTextureSize(): number {
+    return this.gpu.device.maxTextureSize
+  }
+
   /** 1 where there is no anisotropic filtering. */
   getMaxAnisotropy(): number {
     return this.gpu.device.maxAnisotropy

@@ -1,5 +1,5 @@
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
-import { blockAround, firstId, idFromPixel } from './objectIds'
+import { blockAround, idFromPixel, nearestId } from './objectIds'
 import type { RenderTarget } from './RenderTarget'
 
 /** Tells which object lies under a point of the picture. Points run from -1 (left, bottom) to 1. */
@@ -23,7 +23,7 @@ export class ObjectIdReader {
     return id
   }
 
-  /** The first object in a square of `size` pixels, from its bottom row up. */
+  /** What lies nearest to the point, within a square of `size` pixels. */
   idNear(
     renderer: GlimmetWebGLRenderer,
     target: RenderTarget,
@@ -32,10 +32,11 @@ export class ObjectIdReader {
     size: number,
   ): number {
     const block = blockAround(vpx, vpy, size, target)
-    if (!block) return -1
+    const middle = blockAround(vpx, vpy, 1, target)
+    if (!block || !middle) return -1
     const { x, y, width, height } = block
     const pixels = new Uint8Array(4 * width * height)
     renderer.readRenderTargetPixels(target, x, y, width, height, pixels)
-    return firstId(pixels)
+    return nearestId(pixels, width, middle.x - x, middle.y - y)
   }
 }

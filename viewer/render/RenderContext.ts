@@ -327,7 +327,7 @@ export class RenderContext {
     return this.renderer && ids ? this.idReader.idAt(this.renderer, ids, vpx, vpy) : 0
   }
 
-  /** The first object in a square of `res` pixels. */
+  /** The object nearest to the point in a square of `res` device pixels. */
   idAtPixels(vpx: number, vpy: number, res: number): number {
     const { ids } = this.targets
     return this.renderer && ids ? this.idReader.idNear(this.renderer, ids, vpx, vpy, res) : 0

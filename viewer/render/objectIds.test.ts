@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { blockAround, firstId, idAsColor, idFromPixel } from './objectIds'
+import { blockAround, idAsColor, idFromPixel, nearestId } from './objectIds'
 
 test.each([
   [[5, 1, 0], 261],
@@ -11,10 +11,12 @@ test.each([
   if (id >= 0) expect(idAsColor(id).map((channel) => channel * 255)).toEqual([r, g, b])
 })
 
-test('of a block, the first object counts', () => {
-  const background = [255, 255, 255, 255]
-  expect(firstId(Uint8Array.of(...background, 42, 0, 0, 255, 7, 0, 0, 255))).toBe(42)
-  expect(firstId(Uint8Array.of(...background, ...background))).toBe(-1)
+test('of a block, the object nearest to a pixel counts', () => {
+  const block = (...ids: number[]) => Uint8Array.from(ids.flatMap((id) => [id, id >> 8, id >> 16, 255]))
+  const ids = block(42, -1, -1, -2, -1, 7)
+  expect(nearestId(ids, 3, 1, 1)).toBe(7)
+  expect(nearestId(ids, 3, 0, 1)).toBe(42)
+  expect(nearestId(block(-1, -3), 2, 0, 0)).toBe(-1)
 })
 
 test('a block is centred on its pixel and ends at the edge of the target', () => {

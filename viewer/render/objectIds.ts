@@ -5,14 +5,19 @@ export function idFromPixel(pixels: Uint8Array, at: number): number {
   return ((pixels[at] | (pixels[at + 1] << 8) | (pixels[at + 2] << 16)) << 8) >> 8
 }
 
-/** The first object among pixels, else what the last of them holds: 0 without an id, -1 for the background. */
-export function firstId(pixels: Uint8Array): number {
-  let id = -1
-  for (let at = 0; at < pixels.length; at += 4) {
-    id = idFromPixel(pixels, at)
-    if (id >= 0) return id
+/** What lies nearest to the pixel in a column and row of a block, from its bottom row up: an id, 0 without one, or -1. */
+export function nearestId(pixels: Uint8Array, width: number, column: number, row: number): number {
+  let nearest = -1
+  let least = Infinity
+  for (let i = 0; 4 * i < pixels.length; i++) {
+    const distance = ((i % width) - column) ** 2 + (Math.floor(i / width) - row) ** 2
+    if (distance >= least) continue
+    const id = idFromPixel(pixels, 4 * i)
+    if (id < 0) continue
+    nearest = id
+    least = distance
   }
-  return id
+  return nearest
 }
 
 /** Channels from 0 to 1, as a shader compares them. */

@@ -180,7 +180,9 @@ export class FragmentList {
 
   areAllVisible(): boolean {
     if (this.allVisibleDirty) {
-      this.allVisible = this.vizflags.every((flags) => (flags & MESH_VISIBLE) !== 0)
+      this.allVisible = this.vizflags.every(
+        (flags, fragId) => (flags & MESH_VISIBLE) !== 0 || !this.isUsed(fragId),
+      )
       this.allVisibleDirty = false
     }
     return this.allVisible
@@ -312,10 +314,14 @@ export class FragmentList {
     const bounds = new Float32Array(6)
     clearBox(bounds, 0)
     for (let fragId = 0; fragId < this.getCount(); fragId++) {
-      const isUsed = fragId < this.fragments.length || this.isFlagSet(fragId, MESH_LOADED)
-      if (isUsed) addBox(bounds, 0, this.boxes, fragId * 6)
+      if (this.isUsed(fragId)) addBox(bounds, 0, this.boxes, fragId * 6)
     }
     return readBox(bounds, 0, new Box3())
+  }
+
+  /** Columns grow faster than the list. */
+  private isUsed(fragId: number): boolean {
+    return fragId < this.fragments.length || this.isFlagSet(fragId, MESH_LOADED)
   }
 
   private place(fragId: number, geometry: JovBufferGeometry, world: Matrix4): void {

@@ -182,7 +182,7 @@ export class RenderScene {
 
   /** 0 puts all parts in their places, 1 is the farthest. */
   explode(scale: number): void {
-    for (const model of this.models) explodeModel(model, scale)
+    for (const model of this.models) if (!model.is2d()) explodeModel(model, scale)
     this.invalidateVisibleBounds()
   }
 

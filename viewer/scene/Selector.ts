@@ -133,12 +133,6 @@ export class Selector implements ModelSelection {
   }
 
   private highlight(dbId: number, value: boolean, isSimple: boolean): void {
-    if (this.getInstanceTree()) {
-      this.engine.highlightObjectNode(this.model, dbId, value, isSimple)
-      return
-    }
-    this.model.enumObjectFragments(dbId, false, (fragId) =>
-      this.engine.highlightFragment(this.model, fragId, value, isSimple),
-    )
+    this.engine.highlightObjectNode(this.model, dbId, value, isSimple)
   }
 }

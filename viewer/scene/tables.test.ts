@@ -106,6 +106,8 @@ describe('fragments', () => {
     frags.getWorldBounds(20, box)
     expect([box.min.y, box.max.y]).toEqual([50.5, 51.5])
     expect([frags.isFlagSet(20, MESH_VISIBLE), frags.isFlagSet(10, MESH_VISIBLE)]).toEqual([true, false])
+    frags.setVisibility(20, true)
+    expect(frags.areAllVisible()).toBe(true)
     warn.mockRestore()
   })
 

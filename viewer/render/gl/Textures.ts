@@ -20,6 +20,13 @@ import type { Device } from './Device'
 import type { GlState } from './GlState'
 import { clampToMaxSize, facesOf, type Level, sizeOf } from './textureImages'
 
+/** A picture in memory whose changed rows can be sent alone. */
+interface Pixels {
+  data: Uint8Array | Float32Array
+  width: number
+  height: number
+}
+
 interface Uploaded {
   handle: WebGLTexture
   version: number
@@ -62,7 +69,10 @@ export class Textures {
     if (!faces || faces.length !== (isCube ? 6 : 1)) return known?.handle ?? null
     const handle = known?.handle ?? this.create(texture)
     this.records.set(texture, { handle, version: texture.version })
-    this.upload(unit, handle, texture, faces)
+    const [[image]] = faces
+    if (known && hasChangedRows(texture, image)) this.uploadRows(unit, handle, texture, image)
+    else this.upload(unit, handle, texture, faces)
+    texture.clearUpdateRanges()
     texture.onUpdate?.(texture)
     return handle
   }
@@ -99,6 +109,29 @@ export class Textures {
       })
     })
     this.setParameters(kind, texture, fitting[0])
+  }
+
+  /** Rows that follow each other go in one call. */
+  private uploadRows(
+    unit: number,
+    handle: WebGLTexture,
+    texture: Texture,
+    { data, width, height }: Pixels,
+  ): void {
+    const { gl } = this.device
+    const { format, type } = this.formatOf(texture)
+    const perRow = data.length / height
+    const rows = new Set(texture.updateRanges.map(({ start }) => Math.floor(start / perRow)))
+    this.state.editTexture(unit, gl.TEXTURE_2D, handle)
+    gl.pixelStorei(gl.UNPACK_FLIP_Y_WEBGL, false)
+    gl.pixelStorei(gl.UNPACK_ALIGNMENT, texture.unpackAlignment)
+    for (const first of rows) {
+      if (rows.has(first - 1)) continue
+      let end = first + 1
+      while (rows.has(end)) end++
+      const changed = data.subarray(first * perRow, end * perRow)
+      gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, first, width, end - first, format, type, changed)
+    }
   }
 
   private uploadLevel(target: number, level: number, image: Level, texture: Texture): void {
@@ -164,6 +197,11 @@ export class Textures {
     gl.texParameteri(kind, gl.TEXTURE_MIN_FILTER, gl.NEAREST)
     return texture
   }
+}
+
+/** Each range that was noted lies within one row. */
+function hasChangedRows(texture: Texture, image: Level): image is Pixels {
+  return texture.updateRanges.length > 0 && 'data' in image && image.data !== null && !texture.generateMipmaps
 }
 
 function wrapModeOf(gl: WebGL2RenderingContext, mode: number): number {

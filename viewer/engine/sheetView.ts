@@ -1,0 +1,16 @@
+import { type Box3, Vector3 } from '../foundation/three'
+import { UnifiedCamera } from '../navigation/UnifiedCamera'
+import type { CameraDescription } from './fileViews'
+
+/** Fits a part of a sheet into a view of that aspect, straight from above. */
+export function sheetView(box: Box3, aspect: number): CameraDescription {
+  const { x: width, y: height } = box.getSize(new Vector3())
+  const target = box.getCenter(new Vector3())
+  const orthoScale = aspect > width / height ? height : width / aspect
+  const position = target.clone()
+  position.z += orthoScale
+  // The up vector lies along the line of sight: a little lean tells what is up on the sheet.
+  target.y += 1e-6 * height
+  const up = new Vector3(0, 0, 1)
+  return { position, target, up, fov: UnifiedCamera.ORTHO_FOV, isPerspective: false, orthoScale }
+}
