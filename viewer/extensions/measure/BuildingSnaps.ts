@@ -57,7 +57,7 @@ export class BuildingSnaps {
 
   /** `reach`: how near a corner or an edge has to be, in world units. */
   find({ model, fragId, dbId, face: hit, intersectPoint: at }: HitRecord, reach: number): Snap | null {
-    const part = model && fragId !== undefined ? partOf(model, fragId) : null
+    const part = model && typeof fragId === 'number' ? partOf(model, fragId) : null
     const found = part && hit && this.faceAt(part, hit)
     if (!model || !found) return null
     const { face, isCurved } = found
