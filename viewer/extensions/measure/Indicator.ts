@@ -16,7 +16,7 @@ const PICK = { color: 0x1e8fff, opacity: 0.7 }
 const AXES = { x: 0xf12c2c, y: 0x0bb80b, z: 0x2c2cf1 }
 /** How faint lines are while the second pick is still being looked for. */
 const PREVIEW = 0.7
-/** Radii in device pixels. */
+/** Radii in CSS pixels. */
 const CORNER = 5
 const EDGE = 2.5
 const LEG = 1

@@ -83,7 +83,7 @@ export class Marks extends Group {
     super()
   }
 
-  /** Sizes are radii in device pixels. */
+  /** Sizes are radii in CSS pixels. */
   addBall(place: Vector3, look: Look, pixels: number): void {
     const ball = new Mesh(this.kit.ball, this.kit.paint(look))
     ball.position.copy(place)
@@ -133,7 +133,7 @@ export class Marks extends Group {
 
   /** After each change of the view. */
   resize(): void {
-    for (const [object, apply] of this.sizes) apply(screenScale(this.viewer, object.position, 1))
+    for (const [object, apply] of this.sizes) apply(this.pixelAt(object))
   }
 
   empty(): void {
@@ -151,8 +151,12 @@ export class Marks extends Group {
     this.add(object)
     if (apply) {
       this.sizes.set(object, apply)
-      apply(screenScale(this.viewer, object.position, 1))
+      apply(this.pixelAt(object))
     }
     this.viewer.impl.redrawOverlays()
+  }
+
+  private pixelAt({ position }: Object3D): number {
+    return screenScale(this.viewer, position, devicePixelRatio || 1)
   }
 }

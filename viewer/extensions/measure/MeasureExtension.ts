@@ -1,15 +1,26 @@
 import { Extension } from '../../core/Extension'
+import { KeyCode } from '../../shared/keyCodes'
+import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
+import { whenToolbarReady } from '../../ui/gui/toolbarReady'
+import { Button } from '../../ui/toolbar/Button'
+import { MeasurePanel } from './MeasurePanel'
 import { type Measurement, MeasureTool } from './MeasureTool'
 import { isUnit, precisionsFor, precisionsOf, UNITS, type UnitOption } from './units'
+
+const ESCAPE_HOTKEY = 'Kelvoran.Measure.Hotkeys.Escape'
 
 /** Distances and angles in the loaded model, for users and by script. */
 export class MeasureExtension extends Extension {
   private tool: MeasureTool | null = null
+  private button: Button | undefined
 
   override load(): boolean {
     if (!this.viewer.toolController) return false
-    this.tool = new MeasureTool(this.viewer)
-    this.own.tool(this.tool)
+    const tool = new MeasureTool(this.viewer)
+    this.tool = tool
+    this.own.tool(tool)
+    if (this.viewer instanceof GuiViewer3D) this.addPanel(this.viewer, tool)
+    this.own.add(whenToolbarReady(this.viewer, (gui) => this.createUI(gui)))
     return true
   }
 
@@ -64,9 +75,59 @@ export class MeasureExtension extends Extension {
       isChange &&
       !(enable ? toolController.activateTool('measure') : toolController.deactivateTool('measure'))
     ) {
+      this.showState()
       return false
     }
     impl.disableRollover(enable)
+    this.showState()
     return isChange
+  }
+
+  private addPanel(gui: GuiViewer3D, tool: MeasureTool): void {
+    const onCloseCallback = () => this.enableMeasureTool(false)
+    const panel = new MeasurePanel(tool, gui, 'measure-panel', 'Measure', { onCloseCallback })
+    gui.addPanel(panel)
+    let wasActive = false
+    tool.onChange = () => {
+      const isActive = tool.isActive()
+      if (isActive !== wasActive) panel.setVisible(isActive)
+      wasActive = isActive
+      panel.updatePanel()
+    }
+    this.own.add(() => {
+      tool.onChange = () => {}
+      gui.removePanel(panel)
+      panel.uninitialize()
+    })
+  }
+
+  private createUI({ modelTools }: GuiViewer3D): void {
+    const button = new Button('toolbar-measureTool')
+    button.setToolTip('Measure')
+    button.setIcon('kelv-icon-measure')
+    button.onClick = () => this.enableMeasureTool(!this.isActive())
+    button.addEventListener(Button.Event.STATE_CHANGED, ({ state }) => {
+      if (state !== Button.State.DISABLED) this.enableMeasureTool(state === Button.State.ACTIVE)
+    })
+    modelTools.addControl(button, { index: 0 })
+    this.button = button
+    this.own.add(() => {
+      this.button = undefined
+      modelTools.removeControl(button)
+    })
+    this.own.hotkeys(ESCAPE_HOTKEY, [{ keycodes: [KeyCode.ESCAPE], onRelease: () => this.escape() }])
+  }
+
+  /** Also true when a drag holds the tool: the key then closes nothing else. */
+  private escape(): boolean {
+    const wasActive = this.isActive()
+    this.enableMeasureTool(false)
+    return wasActive
+  }
+
+  /** A disabled button stays so. */
+  private showState(): void {
+    const { ACTIVE, INACTIVE, DISABLED } = Button.State
+    if (this.button?.getState() !== DISABLED) this.button?.setState(this.isActive() ? ACTIVE : INACTIVE)
   }
 }

@@ -9,7 +9,7 @@ import { Indicator } from './Indicator'
 import type { PairResult } from './marks'
 import { measurePair, radiusOfConcentric } from './pairs'
 import { Snapper } from './Snapper'
-import { type Pick, SNAP_VERTEX, type SnapGeometry, type SnapKind } from './snaps'
+import { type Pick, SNAP_FACE, SNAP_VERTEX, type SnapGeometry, type SnapKind } from './snaps'
 import { angleText, areaText, lengthText, type Writing } from './units'
 
 const CURSOR = `url(${crosshair}) 12 12, auto`
@@ -164,6 +164,17 @@ export class MeasureTool implements Tool {
 
   getAngle(): string {
     return angleText(this.angle, this.precision)
+  }
+
+  /** Null while nothing has been measured. */
+  getResultKind(): 'distance' | 'angle' | null {
+    if (!this.second) return null
+    return this.distances ? 'distance' : 'angle'
+  }
+
+  /** A distance between two walls has no parts that would tell anything. */
+  isBetweenFaces(): boolean {
+    return this.first?.kind === SNAP_FACE && this.second?.kind === SNAP_FACE
   }
 
   /** Unit and precision that are given stay. */

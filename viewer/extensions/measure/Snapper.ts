@@ -20,7 +20,7 @@ import {
 
 const OVERLAY = 'MeasureTool-snapper'
 const GREEN = { color: 0x00cc00, opacity: 0.5 }
-/** Radii in device pixels. */
+/** Radii in CSS pixels. */
 const CORNER = 5
 const EDGE = 2.5
 /** Device pixels within which a mouse snaps, and CSS pixels within which a finger does. */

@@ -2,7 +2,7 @@ import { Vector3 } from '../../foundation/three'
 import type { Marks } from './MarkKit'
 import type { Mark } from './marks'
 
-/** Radii of lines and lengths of dashes, in device pixels. */
+/** Radii of lines and lengths of dashes, in CSS pixels. */
 const DISTANCE_LINE = 2.5
 const ANGLE_LINE = 1.25
 const DASH = 20
