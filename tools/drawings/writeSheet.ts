@@ -45,8 +45,10 @@ export function opsOf(sheet: Sheet): DrawingOp[] {
 
 function viewportOps({ scale, origin, clip: [[x0, y0], [x1, y1]] }: Viewport): DrawingOp[] {
   const [x, y] = origin.map((value, axis) => value - LOGICAL_ORIGIN[axis])
+  // What is measured on the sheet comes out in the unit of the page.
+  const s = scale / 1000
   return [
-    { viewport: { units: 'm', transform: [scale, 0, 0, 0, 0, scale, 0, 0, 0, 0, scale, 0, x, y, 0, 1] } },
+    { viewport: { units: 'mm', transform: [s, 0, 0, 0, 0, s, 0, 0, 0, 0, s, 0, x, y, 0, 1] } },
     { clip: { contourCounts: [4], places: [x0, y0, x1, y0, x1, y1, x0, y1].map(fine) } },
   ]
 }

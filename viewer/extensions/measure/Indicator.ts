@@ -26,7 +26,7 @@ export interface Figures {
   distance(): string
   angle(): string
   /** Too short to be shown: it would read as 0. */
-  isZero(length: number): boolean
+  isZero(from: Vector3, to: Vector3): boolean
 }
 
 /** Shows both picks and what has been measured between them, over the model and through all of it. */
@@ -107,7 +107,7 @@ export class Indicator {
     if (!marks || !result) return
     const opacity = result.isMade ? 1 : PREVIEW
     for (const mark of result.marks) {
-      const isHidden = mark.kind === 'dimension' && this.figures.isZero(mark.from.distanceTo(mark.to))
+      const isHidden = mark.kind === 'dimension' && this.figures.isZero(mark.from, mark.to)
       if (isHidden) continue
       if (result.isMade) this.explain(mark, marks.result)
       drawMark(marks.result, mark, opacity)
@@ -122,7 +122,7 @@ export class Indicator {
     this.labels.show('xyz', from.clone().lerp(to, 0.5), this.figures.distance())
     if (!axes || this.isSimple) return
     const legs = legsOf(from, to, this.viewer.navigation.getAlignedUpVector()).filter(
-      (leg) => !this.figures.isZero(leg.from.distanceTo(leg.to)),
+      (leg) => !this.figures.isZero(leg.from, leg.to),
     )
     // A distance along one axis is its only part.
     if (legs.length < 2) return

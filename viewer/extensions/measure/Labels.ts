@@ -125,12 +125,12 @@ interface Rectangle {
   height: number
 }
 
-/** How far a label has to go sideways to lie beside another one. */
+/** How far a label has to go sideways, by the shorter way, to lie beside another one. */
 export function stepAside(label: Rectangle, other: Rectangle): number {
-  const right = label.left + label.width
-  const otherRight = other.left + other.width
-  if (label.top > other.top + other.height || label.top + label.height < other.top) return 0
-  if (right < other.left || label.left > otherRight) return 0
-  const endsWithin = right <= otherRight
-  return endsWithin ? other.left - right : otherRight - label.left
+  const toLeft = label.left + label.width - other.left
+  const toRight = other.left + other.width - label.left
+  const isApart =
+    toLeft < 0 || toRight < 0 || label.top > other.top + other.height || label.top + label.height < other.top
+  if (isApart) return 0
+  return toLeft < toRight ? -toLeft : toRight
 }

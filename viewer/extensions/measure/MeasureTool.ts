@@ -70,7 +70,7 @@ export class MeasureTool implements Tool {
     this.indicator = new Indicator(viewer, {
       distance: () => `~ ${this.getDistance('xyz')}`,
       angle: () => `~ ${this.getAngle()}`,
-      isZero: (length) => this.lengthText(length) === this.lengthText(0),
+      isZero: (from, to) => this.lengthText(this.lengthBetween(from, to)) === this.lengthText(0),
     })
   }
 
@@ -208,7 +208,8 @@ export class MeasureTool implements Tool {
 
   getEdgeLength({ vertices }: SnapGeometry): string {
     let length = 0
-    for (let i = 0; i + 1 < vertices.length; i += 2) length += vertices[i].distanceTo(vertices[i + 1])
+    for (let i = 0; i + 1 < vertices.length; i += 2)
+      length += this.lengthBetween(vertices[i], vertices[i + 1])
     return this.lengthText(length)
   }
 
@@ -223,8 +224,21 @@ export class MeasureTool implements Tool {
     return areaText(area, this.writing)
   }
 
-  getCircularArcRadius({ radius }: SnapGeometry): string | undefined {
-    return radius ? this.lengthText(radius) : undefined
+  getCircularArcRadius({ radius, center, vertices }: SnapGeometry): string | undefined {
+    return radius && center ? this.lengthText(this.lengthBetween(center, vertices[0])) : undefined
+  }
+
+  /** A drawing is measured in the scale of the part that holds the first pick. */
+  private lengthBetween(from: Vector3, to: Vector3): number {
+    return distancesOf(...this.inModel(from, to)).xyz
+  }
+
+  private inModel(from: Vector3, to: Vector3): [Vector3, Vector3] {
+    const { model, viewport } = this.first ?? {}
+    if (viewport === undefined) return [from, to]
+    const points: [Vector3, Vector3] = [from.clone(), to.clone()]
+    model?.pageToModel(...points, viewport)
+    return points
   }
 
   private lengthText(length: number): string {
@@ -242,6 +256,7 @@ export class MeasureTool implements Tool {
     this.first = this.second = null
     this.forgetResult()
     this.waitsFor = FIRST_PICK
+    this.keepToViewport()
     this.indicator.hide()
     this.clearIsolate()
     this.onChange()
@@ -273,8 +288,16 @@ export class MeasureTool implements Tool {
     this.clearRubberBand()
     this.forgetResult()
     this.waitsFor = SECOND_PICK
+    this.keepToViewport(this.first.viewport)
     this.clearIsolate()
     this.onChange()
+  }
+
+  /** The rest of a drawing's sheet is faint and can't be picked, until the measurement is complete. */
+  private keepToViewport(viewport?: number): void {
+    if (!this.viewer.model?.is2d()) return
+    this.viewer.impl.updateViewportId(viewport ?? 0)
+    this.snapper.setFirstClickVpId(viewport ?? null)
   }
 
   private forgetResult(): void {
@@ -291,6 +314,7 @@ export class MeasureTool implements Tool {
     this.first = snap
     this.indicator.showPick('first', snap, true)
     this.waitsFor = SECOND_PICK
+    this.keepToViewport(snap.viewport)
     this.onChange()
     return true
   }
@@ -312,9 +336,10 @@ export class MeasureTool implements Tool {
   private keep(second: Snap, result: PairResult): void {
     this.second = second
     this.waitsFor = NOTHING
+    this.keepToViewport()
     this.forgetResult()
     if ('angle' in result) this.angle = result.angle
-    else this.distances = distancesOf(...result.ends)
+    else this.distances = distancesOf(...this.inModel(...result.ends))
     if (this.isolates) this.isolateMeasurement()
   }
 

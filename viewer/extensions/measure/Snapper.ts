@@ -5,6 +5,7 @@ import { CAMERA_CHANGE_EVENT } from '../../shared/eventNames'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
 import { screenScale } from '../shared/screenScale'
 import { BuildingSnaps, type Snap } from './BuildingSnaps'
+import { snapInDrawing } from './DrawingSnaps'
 import { MarkKit, Marks } from './MarkKit'
 import {
   getEndPointsInEdge,
@@ -26,6 +27,8 @@ const EDGE = 2.5
 /** Device pixels within which a mouse snaps, and CSS pixels within which a finger does. */
 const POINTER_REACH = 10
 const FINGER_REACH = 20
+/** CSS pixels from a tap on a drawing to the points that are tried when there is nothing at the tap itself. */
+const AROUND_FINGER = 10
 
 /**
  * Finds what the pointer is on, and shows it in green. Takes no input away: the tool below sees each event with what
@@ -41,6 +44,7 @@ export class Snapper implements Tool {
   /** What the marks show. */
   private shown: Snap['geometry'] | undefined
   private reach = 0
+  private firstClickVpId: number | null = null
 
   constructor(private readonly viewer: Viewer3D) {
     this.own = new Belongings(viewer)
@@ -143,6 +147,11 @@ export class Snapper implements Tool {
     return getEndPointsInEdge(edge)
   }
 
+  /** From now on only that part of a drawing's sheet counts; null for all of it. */
+  setFirstClickVpId(vpId: number | null): void {
+    this.firstClickVpId = vpId
+  }
+
   private shapeOf(...kinds: SnapKind[]): SnapGeometry | null {
     if (!this.snap || this.snap.geometry instanceof Vector3) return null
     return kinds.includes(this.snap.kind) ? this.snap.geometry : null
@@ -167,7 +176,15 @@ export class Snapper implements Tool {
 
   /** Whoever wants to pick by touch hands the tap over: fingers don't move before they tap. */
   snapTap({ canvasX, canvasY }: ToolGestureEvent): void {
-    this.show(this.find(canvasX, canvasY, FINGER_REACH * (devicePixelRatio || 1)))
+    const reach = FINGER_REACH * (devicePixelRatio || 1)
+    let snap = this.find(canvasX, canvasY, reach)
+    // What is drawn in a drawing is thin, and only what is under the very point is found.
+    for (let i = 0; !snap && this.viewer.model?.is2d() && i < 8; i++) {
+      const turn = (i * Math.PI) / 4
+      const [x, y] = [Math.cos(turn), Math.sin(turn)].map((part) => part * AROUND_FINGER)
+      snap = this.find(canvasX + x, canvasY + y, reach)
+    }
+    this.show(snap)
   }
 
   clearOverlay(): void {
@@ -179,7 +196,9 @@ export class Snapper implements Tool {
     const hit = this.viewer.impl.snappingHitTest(x, y, false)
     if (!hit?.intersectPoint) return null
     this.reach = screenScale(this.viewer, hit.intersectPoint, pixels)
-    return this.buildings.find(hit, this.reach)
+    return hit.model?.is2d()
+      ? snapInDrawing(hit, this.reach, this.firstClickVpId)
+      : this.buildings.find(hit, this.reach)
   }
 
   private show(snap: Snap | null): void {
