@@ -1,6 +1,6 @@
 import { beforeEach, test, vi } from 'vitest'
-import { cdp } from 'vitest/browser'
 import { figure } from '../../test/figure'
+import { countListeners, watchWorkers } from '../../test/fixtures/leftOvers'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { recordingHost } from '../../test/fixtures/recordingHost'
 import { VktLoader } from '../loading/VktLoader'
@@ -9,7 +9,6 @@ import type { Viewer3D } from './Viewer3D'
 const TOWER = '/data/models/tower.vkt'
 
 const page = globalThis as unknown as {
-  gc(how: object): Promise<void>
   performance: { memory: { usedJSHeapSize: number } }
 }
 
@@ -77,13 +76,7 @@ test('the tower on a phone', async () => {
 })
 
 test('what ten loads leave over', async () => {
-  const workers = countWorkers()
-  await cdp().send('Performance.enable', {})
-  const listeners = async () => {
-    await page.gc({ type: 'major', execution: 'async' })
-    const { metrics } = await cdp().send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'JSEventListeners')?.value ?? Number.NaN
-  }
+  const workers = watchWorkers()
 
   /** Answers the canvas for as long as somebody holds it. */
   const useViewer = async () => {
@@ -97,7 +90,7 @@ test('what ten loads leave over', async () => {
       await settled(viewer)
       const { programs, textures, geometries } = viewer.impl.glrenderer().info.memory
       const gpu = programs + textures + geometries
-      const heard = await listeners()
+      const heard = await countListeners()
       const models = Number(model.deref() !== undefined)
       return { gpu, workers: workers(), heard, models, heap: page.performance.memory.usedJSHeapSize }
     }
@@ -114,26 +107,10 @@ test('what ten loads leave over', async () => {
     return canvas
   }
 
-  const before = await listeners()
+  const before = await countListeners()
   const canvas = await useViewer()
   await new Promise((resolve) => setTimeout(resolve, 100))
-  figure('listeners after the end less those before the start', (await listeners()) - before, 0)
+  figure('listeners after the end less those before the start', (await countListeners()) - before, 0)
   figure('workers after the end', workers(), 0)
   figure('canvases held after the end', Number(canvas.deref() !== undefined), 0)
 })
-
-function countWorkers(): () => number {
-  const running = new Set<Worker>()
-  const { Worker: RealWorker } = globalThis
-  globalThis.Worker = class extends RealWorker {
-    constructor(...given: ConstructorParameters<typeof RealWorker>) {
-      super(...given)
-      running.add(this)
-    }
-    override terminate(): void {
-      running.delete(this)
-      super.terminate()
-    }
-  }
-  return () => running.size
-}
