@@ -1,0 +1,215 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { WALL } from '../../tools/buildings/office/core'
+import { CORE } from '../../tools/buildings/office/plan'
+import { officePlan } from '../../tools/drawings/officePlan/officePlan'
+import type { Shape } from '../../tools/drawings/Sheet'
+import { MathUtils, Vector3 } from '../foundation/three'
+import { type ShapeListener, VertexBufferReader } from '../scene/VertexBufferReader'
+import type { LayerTreeNode } from '../shared/drawing'
+import { layersIn } from './layers'
+import type { Viewer3D } from './Viewer3D'
+import type { ViewerStateRecord } from './ViewerState'
+
+type Point = readonly [number, number]
+
+let viewer: Viewer3D
+
+beforeEach(() => {
+  localStorage.clear()
+  viewer = openViewer()
+})
+
+afterEach(() => viewer.finish())
+
+const random = (below: number) => Math.floor(MathUtils.seededRandom() * below)
+
+// --- What lies where on the paper, in millimetres ------------------------------------------------------------------
+
+function distanceToLine([x, y]: Point, [x1, y1]: Point, [x2, y2]: Point): number {
+  const [dx, dy] = [x2 - x1, y2 - y1]
+  const along = MathUtils.clamp(((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy || 1), 0, 1)
+  return Math.hypot(x - x1 - along * dx, y - y1 - along * dy)
+}
+
+/** How far a shape's ink is away at least. */
+function distanceTo(shape: Shape, at: Point): number {
+  const { kind, weight } = shape
+  const areas = kind === 'text' ? shape.glyphs : kind === 'area' ? [shape] : []
+  if (areas.length > 0) {
+    const boxes = areas.map(({ places }) => {
+      const [xs, ys] = [0, 1].map((axis) => places.map((place) => place[axis]))
+      return Math.hypot(
+        Math.max(0, Math.min(...xs) - at[0], at[0] - Math.max(...xs)),
+        Math.max(0, Math.min(...ys) - at[1], at[1] - Math.max(...ys)),
+      )
+    })
+    return Math.min(...boxes)
+  }
+  if ('places' in shape) {
+    const { places } = shape
+    return Math.min(...places.slice(1).map((to, i) => distanceToLine(at, places[i], to))) - weight / 2
+  }
+  const away = Math.hypot(at[0] - shape.at[0], at[1] - shape.at[1])
+  if (kind === 'image') return away - Math.hypot(shape.width, shape.height)
+  if (kind === 'circle' || kind === 'arc') return Math.abs(away - shape.radius) - weight / 2
+  if (kind === 'disc') return away - shape.radius
+  return away - (kind === 'ellipse' ? Math.max(...shape.radii) : 0) - weight
+}
+
+/** A point of the shape that nothing else touches, if the first choice is one. */
+function pointOf(shape: Shape): Point | null {
+  if (shape.kind === 'line') {
+    const i = random(shape.places.length - 1)
+    const [[x1, y1], [x2, y2]] = shape.places.slice(i)
+    return [(x1 + x2) / 2, (y1 + y2) / 2]
+  }
+  if (shape.kind === 'area') {
+    const i = 3 * random(shape.triangles.length / 3)
+    const corners = shape.triangles.slice(i, i + 3).map((corner) => shape.places[corner])
+    return [0, 1].map((axis) => corners.reduce((sum, place) => sum + place[axis] / 3, 0)) as [number, number]
+  }
+  return shape.kind === 'circle' ? [shape.at[0] + shape.radius, shape.at[1]] : null
+}
+
+test('a tap selects what was drawn there, and the pointer lights it up', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  await settled(viewer)
+  const { shapes } = officePlan()
+  const shown = shapes.filter(({ layer }) => layer !== '家具')
+  const millimetres = 841 / 375
+  const taps: { at: Point; object: number }[] = []
+  MathUtils.seededRandom(3)
+  while (taps.length < 100) {
+    const i = random(shown.length)
+    const at = pointOf(shown[i])
+    const isFree = at && shown.slice(i + 1).every((later) => distanceTo(later, at) > 2 * millimetres)
+    if (at && isFree) taps.push({ at, object: shown[i].object })
+  }
+  const found = taps.map(({ at: [x, y] }) => {
+    const place = viewer.worldToClient(new Vector3(x, y, 0))
+    viewer.impl.rolloverObject(place.x, place.y)
+    const lit = viewer.impl.renderer().getBlendPass().uniforms.objID.value
+    return [viewer.impl.hitTest(place.x, place.y)?.dbId ?? 0, lit]
+  })
+  expect(found).toEqual(taps.map(({ object }) => [object, object]))
+  expect(new Set(taps.map(({ object }) => object)).size).toBeGreaterThan(20)
+  const paper = viewer.worldToClient(new Vector3(300, 60, 0))
+  expect(viewer.impl.hitTest(paper.x, paper.y)).toBeNull()
+})
+
+test('layers are shown and hidden as their tree and states say', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  const root = viewer.model?.getLayersRoot() as LayerTreeNode
+  const nodes: LayerTreeNode[] = []
+  const collect = (node: LayerTreeNode) => {
+    nodes.push(node)
+    for (const child of node.children ?? []) collect(child)
+  }
+  collect(root)
+  const layers = nodes.filter(({ isLayer }) => isLayer)
+  const all = layersIn(root)
+  const furniture = layers.find(({ name }) => name === '家具')?.index as number
+  let shown = new Set(all.filter((index) => index !== furniture))
+  MathUtils.seededRandom(9)
+  for (let i = 0; i < 200; i++) {
+    const visible = layers.filter((layer) => viewer.isLayerVisible(layer)).map(({ index }) => index)
+    expect(visible.toSorted()).toEqual([...shown].toSorted())
+    expect(viewer.anyLayerHidden()).toBe(shown.size < all.length)
+
+    const chosen = [nodes[random(nodes.length)], nodes[random(nodes.length)]]
+    const [value, isolate] = [random(2) === 0, random(3) === 0]
+    const touched = chosen.flatMap(layersIn)
+    if (isolate) shown = new Set(touched)
+    else if (value) shown = new Set([...shown, ...touched])
+    else shown = new Set([...shown].filter((index) => !touched.includes(index)))
+    viewer.setLayerVisible(chosen, value, isolate)
+  }
+  viewer.activateLayerState('仅结构')
+  expect(viewer.getLayerStates()?.map(({ active }) => active)).toEqual([false, false, true])
+  viewer.showAll()
+  expect(viewer.anyLayerHidden()).toBe(false)
+})
+
+test('each mesh with a selected object is drawn once more, whatever else is in it', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  const { impl, model } = viewer
+  const { dbId2fragId } = model!.getData().fragments
+  const objects = [...dbId2fragId!.keys()].filter((dbId) => dbId > 0)
+  const selected = new Set<number>()
+  MathUtils.seededRandom(4)
+  for (let i = 0; i < 100; i++) {
+    const dbId = objects[random(objects.length)]
+    impl.selector.toggleSelection(dbId)
+    if (!selected.delete(dbId)) selected.add(dbId)
+    const marked = new Set([...selected].flatMap((id) => dbId2fragId!.get(id)!))
+    const drawn = impl.overlayScenes.get('selection2d')!.scene.children as unknown as { fragId: number }[]
+    expect(drawn.map(({ fragId }) => fragId).toSorted()).toEqual([...marked].toSorted())
+  }
+  viewer.clearSelection()
+  expect(impl.overlayScenes.get('selection2d')!.scene.children).toHaveLength(0)
+})
+
+test('a wall is as long in both viewports as in the building', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  const model = viewer.model!
+  let longest = [0, 0, 0]
+  for (const [dbId, fragIds] of model.getData().fragments.dbId2fragId!) {
+    // On the paper itself, in the plan, and in the detail of the staircase.
+    const lines = [0, 0, 0]
+    const listener: ShapeListener = {
+      onLineSegment(x, y, x2, y2, vpId) {
+        const [from, to] = [
+          { x, y },
+          { x: x2, y: y2 },
+        ]
+        model.pageToModel(from, to, vpId)
+        lines[vpId] = Math.max(lines[vpId], Math.hypot(to.x - from.x, to.y - from.y))
+      },
+    }
+    for (const fragId of fragIds) {
+      new VertexBufferReader(model.getFragmentList().getGeometry(fragId)!).enumGeomsForObject(dbId, listener)
+    }
+    if (dbId > 0 && lines[2] > longest[2]) longest = lines
+  }
+  const length = CORE.north - CORE.south - 2 * WALL
+  expect(longest.slice(1)).toEqual([expect.closeTo(length), expect.closeTo(length)])
+})
+
+test('a saved view brings back layers, part and selection', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  viewer.activateLayerState('家具布置')
+  viewer.impl.setViewFromViewBox(viewer.model!, [592, 118, 828, 580], '', true)
+  viewer.select([1, 2])
+  const saved = viewer.getState()
+  viewer.clearSelection()
+  viewer.showAll()
+  viewer.impl.setViewFromFile(viewer.model!, true)
+  expect(viewer.restoreState(saved, undefined, true)).toBe(true)
+  const rounded = ({ objectSet, viewport }: ViewerStateRecord) =>
+    JSON.stringify([objectSet, viewport], (_, value) =>
+      typeof value === 'number' ? Number(value.toFixed(6)) : value,
+    )
+  expect(rounded(viewer.getState())).toBe(rounded(saved))
+})
+
+test('a building looks the same before and after a drawing', async () => {
+  const picture = async () => {
+    await settled(viewer)
+    viewer.impl.renderer().presentBuffer()
+    const gl = viewer.impl.glrenderer().context
+    const { drawingBufferWidth: width, drawingBufferHeight: height } = gl
+    const pixels = new Uint8Array(4 * width * height)
+    gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+    return pixels
+  }
+  await loadSample(viewer, 'house')
+  const before = await picture()
+  viewer.tearDown()
+  await loadSample(viewer, 'officePlan/floor')
+  viewer.tearDown()
+  await loadSample(viewer, 'house')
+  const after = await picture()
+  const differing = after.reduce((count, value, i) => count + Number(Math.abs(value - before[i]) > 2), 0)
+  expect(differing).toBe(0)
+})

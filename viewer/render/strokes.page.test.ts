@@ -1,0 +1,180 @@
+import { expect, test } from 'vitest'
+import { CONTEXTS, makeRenderer, pixelsOf } from '../../test/fixtures/renderer'
+import {
+  type BufferGeometry,
+  DataTexture,
+  DoubleSide,
+  MathUtils,
+  Mesh,
+  OrthographicCamera,
+  Scene,
+} from '../foundation/three'
+import { meshToGeometry } from '../scene/meshToGeometry'
+import { VertexBufferBuilder } from '../shared/VertexBufferBuilder'
+import { RenderTarget } from './RenderTarget'
+import { ShaderMaterial } from './ShaderMaterial'
+import { LineShader } from './shaders/lineShader'
+
+const SIZE = 64
+const RED = 0xff0000ff | 0
+const TAU = 2 * Math.PI
+
+/** A shape for the builder, and the same on a canvas, grown on all sides by so many units. */
+interface Sample {
+  build(builder: VertexBufferBuilder): void
+  paint(context: CanvasRenderingContext2D, grown: number): void
+}
+
+const spread = (reach: number) => (2 * MathUtils.seededRandom() - 1) * reach
+
+/** In a view that shows so many pixels of that size. */
+const SAMPLES: Record<string, (pixel: number) => Sample> = {
+  segment(pixel) {
+    const [x1, y1, x2, y2] = [spread(30), spread(30), spread(500), spread(500)].map((at) => at * pixel)
+    const width = Math.abs(spread(20)) * pixel
+    return {
+      build: (builder) => builder.addSegment(x1, y1, x2, y2, 0, width, RED, 1, 0),
+      paint(context, grown) {
+        context.moveTo(x1, y1)
+        context.lineTo(x2, y2)
+        stroke(context, Math.max(width, pixel) + 2 * grown)
+      },
+    }
+  },
+  disc(pixel) {
+    const at = [spread(30) * pixel, spread(30) * pixel] as const
+    const width = (2 + Math.abs(spread(40))) * pixel
+    return {
+      build: (builder) => builder.addSegment(...at, ...at, 0, width, RED, 1, 0),
+      paint(context, grown) {
+        context.arc(...at, Math.max(0, width / 2 + grown), 0, TAU)
+        context.fill()
+      },
+    }
+  },
+  ring(pixel) {
+    // Its centre lies in the middle of a pixel, and some pixels exactly at angle 0.
+    const [centre, radius] = [0.5 * pixel, Math.abs(spread(30)) * pixel]
+    return {
+      build: (builder) => builder.addArc(centre, centre, 0, TAU, radius, radius, 0, 4 * pixel, RED, 1, 0),
+      paint(context, grown) {
+        context.arc(centre, centre, radius, 0, TAU)
+        stroke(context, 4 * pixel + 2 * grown)
+      },
+    }
+  },
+  arc: (pixel) => arc(pixel, true),
+  'tilted ellipse': (pixel) => arc(pixel, false),
+  triangle(pixel) {
+    const [x1, y1, x2, y2, x3, y3] = Array.from({ length: 6 }, () => spread(60) * pixel)
+    return {
+      build: (builder) => builder.addTriangleGeom(x1, y1, x2, y2, x3, y3, RED, 1, 0),
+      paint(context, grown) {
+        context.moveTo(x1, y1)
+        context.lineTo(x2, y2)
+        context.lineTo(x3, y3)
+        context.closePath()
+        fill(context, grown)
+      },
+    }
+  },
+  image(pixel) {
+    const [x, y, width, height] = [spread(20), spread(20), 8 + spread(6), 30 + spread(20)].map(
+      (n) => n * pixel,
+    )
+    const turn = spread(TAU)
+    return {
+      build: (builder) => builder.addTexturedQuad(x, y, width, height, turn, RED, 1, 0),
+      paint(context, grown) {
+        context.translate(x, y)
+        context.rotate(turn)
+        context.rect(-width / 2, -height / 2, width, height)
+        fill(context, grown)
+      },
+    }
+  },
+}
+
+function arc(pixel: number, isCircle: boolean): Sample {
+  const centre = [spread(20) * pixel, spread(20) * pixel] as const
+  const major = (3 + Math.abs(spread(40))) * pixel
+  const minor = isCircle ? major : (3 + Math.abs(spread(40))) * pixel
+  const [tilt, start, end] = [isCircle ? 0 : spread(3), spread(2 * TAU), spread(2 * TAU)]
+  const width = Math.abs(spread(8)) * pixel
+  return {
+    build: (builder) => builder.addArc(...centre, start, end, major, minor, tilt, width, RED, 1, 0),
+    paint(context, grown) {
+      context.ellipse(...centre, major, minor, tilt, start, end)
+      stroke(context, Math.max(width, pixel) + 2 * grown)
+    },
+  }
+}
+
+function stroke(context: CanvasRenderingContext2D, width: number): void {
+  if (width <= 0) return
+  context.lineWidth = width
+  context.stroke()
+}
+
+function fill(context: CanvasRenderingContext2D, grown: number): void {
+  context.fill()
+  if (grown < 0) context.globalCompositeOperation = 'destination-out'
+  stroke(context, 2 * Math.abs(grown))
+}
+
+/** Four bytes for each pixel, rows from the bottom. The last one tells how much of it is covered. */
+function onCanvas({ paint }: Sample, pixel: number, grown: number): Uint8ClampedArray {
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = SIZE
+  const context = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D
+  context.translate(SIZE / 2, SIZE / 2)
+  context.scale(1 / pixel, 1 / pixel)
+  context.lineCap = context.lineJoin = 'round'
+  paint(context, grown * pixel)
+  return context.getImageData(0, 0, SIZE, SIZE).data
+}
+
+test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
+  const renderer = makeRenderer(kind, SIZE)
+  const target = new RenderTarget(SIZE, SIZE)
+  const material = new ShaderMaterial(LineShader, {
+    transparent: true,
+    depthTest: false,
+    depthWrite: false,
+    side: DoubleSide,
+  })
+  for (const name of ['CIRCLES', 'ELLIPTICALS', 'TRIANGLE_GEOMS', 'RASTER_QUADS']) {
+    material.defines[`HAS_${name}`] = 1
+  }
+  const texture = new DataTexture(Uint8Array.of(255, 0, 0, 255), 1, 1)
+  texture.needsUpdate = true
+  material.uniforms.tRaster.value = texture
+
+  MathUtils.seededRandom(5)
+  const faults: string[] = []
+  for (const [name, make] of Object.entries(SAMPLES)) {
+    for (let i = 0; i < 40; i++) {
+      const pixel = 10 ** spread(4)
+      const reach = (pixel * SIZE) / 2
+      const sample = make(pixel)
+      const builder = new VertexBufferBuilder(64)
+      sample.build(builder)
+      const geometry = meshToGeometry(builder.toMesh(), true) as unknown as BufferGeometry
+      material.uniforms.pixelsPerUnit.value = 1 / pixel
+      material.uniforms.aaRange.value = pixel / 2
+      const camera = new OrthographicCamera(-reach, reach, reach, -reach, -1, 1)
+      renderer.setClearColor(0, 0)
+      renderer.clearTarget(target)
+      renderer.render(new Scene().add(new Mesh(geometry, material)), camera, target)
+      geometry.dispose()
+      const pixels = pixelsOf(renderer, target)
+      const [inner, outer] = [-1, 1].map((grown) => onCanvas(sample, pixel, grown))
+      const wrong = pixels.findIndex(
+        (alpha, at) => at % 4 === 3 && ((inner[at] === 255 && alpha < 250) || (outer[at] === 0 && alpha > 5)),
+      )
+      if (wrong >= 0) faults.push(`${name} ${i}: byte ${wrong}`)
+    }
+  }
+  expect(faults).toEqual([])
+  renderer.dispose()
+})
