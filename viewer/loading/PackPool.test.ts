@@ -35,16 +35,19 @@ function poolOf(count: number, owner: Partial<PackPoolOwner> = {}) {
   const onAllRequested = vi.fn()
   const takeMesh = vi.fn()
   const geompacks = Array.from({ length: count }, (_, id) => ({ id: `${id}.pf`, uri: `${id}` }))
-  const pool = new PackPool(Array.from({ length: WORKERS }, startWorker), {
-    settingsFor: (url) => ({ url }) as FetchSettings,
-    missingPacks: () => [],
-    takeMesh,
-    onProgress: (percent) => percents.push(percent),
-    onAllRequested,
-    onAllDownloaded: () => {},
-    onEnd,
-    ...owner,
-  })
+  const pool = new PackPool(
+    Array.from({ length: WORKERS }, () => startWorker()),
+    {
+      settingsFor: (url) => ({ url }) as FetchSettings,
+      missingPacks: () => [],
+      takeMesh,
+      onProgress: (percent) => percents.push(percent),
+      onAllRequested,
+      onAllDownloaded: () => {},
+      onEnd,
+      ...owner,
+    },
+  )
   pool.start(geompacks)
   return { pool, percents, onEnd, onAllRequested, takeMesh }
 }

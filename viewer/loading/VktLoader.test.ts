@@ -7,6 +7,7 @@ import { recordingHost } from '../../test/fixtures/recordingHost'
 import { box, tinyPackage } from '../../test/fixtures/tinyPackage'
 import type { RenderModel } from '../scene/RenderModel'
 import type { Vector3Record } from '../shared/vectors'
+import { readAhead } from './packageWorkers'
 import { VktLoader } from './VktLoader'
 
 const FOLDER = 'https://site.example/models/'
@@ -148,6 +149,30 @@ test('models that are loaded at once share the offset of the first one that come
   await Promise.resolve()
   await workers.deliverAll()
   expect(offsets).toEqual([offset, offset, offset])
+})
+
+test('what was read ahead is not read again; what nobody wants is dropped', async () => {
+  const workers = new MemoryWorkers(files())
+  const post = vi.spyOn(Worker.prototype, 'postMessage')
+  for (const [path, reads] of [
+    ['/models/tiny.vkt', 1],
+    ['/models/other.vkt', 2],
+  ] as const) {
+    post.mockClear()
+    void readAhead(path)
+    await workers.deliverAll()
+    const host = recordingHost()
+    const loader = new VktLoader(host)
+    loader.loadFile('/models/tiny.vkt')
+    expect(host.heard).toEqual([])
+    // What the worker has said before comes by itself.
+    await new Promise((wait) => setTimeout(wait))
+    await workers.deliverAll()
+    expect(host.heard).toContain('complete')
+    expect(post.mock.calls.filter(([{ operation }]) => operation === 'LOAD_VKT')).toHaveLength(reads)
+    loader.dtor()
+    expect(workers.alive).toBe(0)
+  }
 })
 
 test('a missing package fails once and leaves no worker', async () => {

@@ -20,7 +20,7 @@ let ahead: (PackageWorkers & { request: string }) | undefined
 
 /**
  * Begins to read the package that will be loaded next, before there is a viewer: a phone takes a while to start one.
- * Whoever keeps the page busy afterwards waits for the answer first: then the workers are on their own. Nothing is lost
+ * Whoever keeps the page busy afterwards waits for the answer first: then the worker is on its own. Nothing is lost
  * when something else is loaded. Drawings can't be read ahead.
  */
 export async function readAhead(path: string): Promise<void> {
@@ -29,7 +29,7 @@ export async function readAhead(path: string): Promise<void> {
   const request = packageRequest(path, {})
   const workers = startWorkers(request)
   ahead = { ...workers, request: JSON.stringify(request) }
-  await Promise.all([workers.reader, ...workers.packs].map(({ started }) => started))
+  await workers.reader.started
 }
 
 /** Whoever loads something else than what was asked for ahead begins anew. */
@@ -64,7 +64,8 @@ export function packageRequest(path: string, options: LoadOptions): LoadPackageR
 function startWorkers(request: LoadPackageRequest): PackageWorkers {
   const reader = startWorker()
   reader.doOperation(request)
-  return { reader, packs: Array.from({ length: NUM_WORKER_THREADS }, startWorker) }
+  // They have time: nothing may hold up the one that asks for the package.
+  return { reader, packs: Array.from({ length: NUM_WORKER_THREADS }, () => startWorker(reader.started)) }
 }
 
 function endAhead(): void {

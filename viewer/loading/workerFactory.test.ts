@@ -24,7 +24,7 @@ test.each([
   const [file] = ScriptedWorker.all
   fail(file)
   const [copy] = ScriptedWorker.alive
-  expect([file.requests, copy.requests]).toEqual([[], [request]])
+  expect(copy.requests).toEqual([request])
   expect(copy.url).toMatch(/^blob:/)
 
   // Nobody waits for the file again.

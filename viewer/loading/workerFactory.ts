@@ -2,10 +2,11 @@ import workerScript from 'virtual:worker-script'
 import { buildFlags } from '../foundation/buildFlags'
 import { recordAsset } from '../foundation/pageRequests'
 import { getResourceUrl } from '../foundation/resources'
+import { Patience } from '../shared/Patience'
 import type { WorkerReply, WorkerRequest } from '../shared/protocol'
 
-/** Milliseconds that a script may take to run before the library's own copy takes over. */
-const LONGEST_START = 5000
+/** Seconds that a script may take to run before the library's own copy takes over. */
+const LONGEST_START = 5
 
 /** Hears of a worker, never before the call that made it or asked to listen has returned. */
 export interface WorkerOwner {
@@ -46,14 +47,17 @@ export function createWorkerWithIntercept(
   return worker
 }
 
-/** The same, for an owner who comes later. */
-export function startWorker(): ViewerWorker {
-  return new InterceptingWorker()
+/** The same, for an owner who comes later. Until `after` has ended, requests wait for the worker's start. */
+export function startWorker(after?: Promise<void>): ViewerWorker {
+  const worker = new InterceptingWorker()
+  if (after) void after.then(() => worker.start())
+  else worker.start()
+  return worker
 }
 
 /**
  * Starts from the script's file, unless the page wants the copy in memory. Until the script reports that it runs,
- * requests wait here, so that the copy can still take over with all of them.
+ * requests are kept, so that the copy can still take over with all of them.
  */
 class InterceptingWorker implements ViewerWorker {
   isEnded = false
@@ -63,12 +67,13 @@ class InterceptingWorker implements ViewerWorker {
   })
   private worker: Worker | undefined
   private isRunning = false
-  private readonly waiting: WorkerRequest[] = []
-  private timer: ReturnType<typeof setTimeout> | undefined
+  private readonly unheard: WorkerRequest[] = []
+  private patience: Patience | undefined
   private owner: WorkerOwner | undefined
   private readonly untold: ((owner: WorkerOwner) => void)[] = []
 
-  constructor() {
+  start(): void {
+    if (this.isEnded) return
     if (buildFlags.ENABLE_INLINE_WORKER || isFileUseless) this.startFromMemory()
     else this.startFromFile()
   }
@@ -79,8 +84,8 @@ class InterceptingWorker implements ViewerWorker {
   }
 
   doOperation(request: WorkerRequest, moved: Transferable[] = []): void {
-    if (this.isRunning) this.worker?.postMessage(request, moved)
-    else this.waiting.push(structuredClone(request, { transfer: moved }))
+    if (!this.isRunning) this.unheard.push(structuredClone(request))
+    this.worker?.postMessage(request, moved)
   }
 
   terminate(): void {
@@ -92,7 +97,7 @@ class InterceptingWorker implements ViewerWorker {
   private startFromFile(): void {
     try {
       this.use(new Worker(getResourceUrl(buildFlags.JOV_WORKER_URL)), () => this.replaceFile())
-      this.timer = setTimeout(() => this.replaceFile(), LONGEST_START)
+      this.patience = new Patience(LONGEST_START, () => this.replaceFile())
     } catch {
       // A script on another server than the page.
       this.startFromMemory()
@@ -109,7 +114,8 @@ class InterceptingWorker implements ViewerWorker {
     try {
       scriptInMemory ??= URL.createObjectURL(new Blob([workerScript], { type: 'application/javascript' }))
       this.use(new Worker(scriptInMemory))
-      this.run()
+      this.isRunning = true
+      this.unheard.length = 0
     } catch (thrown) {
       queueMicrotask(() => this.crash(String(thrown)))
     }
@@ -119,7 +125,9 @@ class InterceptingWorker implements ViewerWorker {
     this.worker = worker
     worker.onmessage = ({ data }: MessageEvent<WorkerReply>) => {
       if (data && 'isRunning' in data) {
-        this.run()
+        this.isRunning = true
+        this.unheard.length = 0
+        this.patience?.end()
         this.settleStart()
       } else if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
       else this.tell((owner) => owner.onReply(data))
@@ -129,6 +137,7 @@ class InterceptingWorker implements ViewerWorker {
       if (this.isRunning || !onFailedStart) this.crash(event.message ?? '')
       else onFailedStart()
     }
+    for (const request of this.unheard) worker.postMessage(request)
   }
 
   private crash(message: string): void {
@@ -142,14 +151,8 @@ class InterceptingWorker implements ViewerWorker {
     else this.untold.push(say)
   }
 
-  private run(): void {
-    clearTimeout(this.timer)
-    this.isRunning = true
-    for (const request of this.waiting.splice(0)) this.worker?.postMessage(request)
-  }
-
   private drop(): void {
-    clearTimeout(this.timer)
+    this.patience?.end()
     if (!this.worker) return
     this.worker.onmessage = this.worker.onerror = null
     this.worker.terminate()

@@ -1,20 +1,17 @@
 import { ErrorCodes } from './errorCodes'
 import { describeThrown, LoadFailure } from './LoadFailure'
+import { Patience } from './Patience'
 
 /** Seconds without a single byte after which a server counts as gone. */
 const LONGEST_SILENCE = 30
 
-/**
- * Ends a request whose server has fallen silent, however long the download as a whole may take. It counts the
- * seconds that it was awake for, so that a phone that wakes from its pocket doesn't take its own sleep for silence.
- */
+/** Ends a request whose server has fallen silent, however long the download as a whole may take. */
 export class SilenceWatch {
   private readonly request = new AbortController()
   readonly signal = this.request.signal
-  private silence = 0
-  private readonly timer = setInterval(() => {
-    if (++this.silence >= LONGEST_SILENCE) this.request.abort(new Error('The server has fallen silent'))
-  }, 1000)
+  private readonly patience = new Patience(LONGEST_SILENCE, () =>
+    this.request.abort(new Error('The server has fallen silent')),
+  )
 
   /** Waits for the next sign of life. Whatever breaks on the way is a network failure. */
   async hear<T>(url: string, sign: Promise<T>): Promise<T> {
@@ -27,13 +24,13 @@ export class SilenceWatch {
         isSilent: this.signal.aborted || undefined,
       })
     } finally {
-      this.silence = 0
+      this.patience.renew()
     }
   }
 
   /** What is still on its way is not wanted any more. */
   end(): void {
-    clearInterval(this.timer)
+    this.patience.end()
     this.request.abort()
   }
 }
