@@ -3,9 +3,7 @@ import { element, showKey } from '../foundation/dom'
 import { localize, translate } from '../foundation/i18n'
 import { Vector2 } from '../foundation/three'
 
-/** Pixels, as in the style sheet. */
-const ROW = 25
-const SEPARATOR = 1
+/** Pixels. */
 const MIN_WIDTH = 256
 const CHARACTER = 7.4
 
@@ -40,7 +38,6 @@ export class CubeMenu {
     })
     const longest = Math.max(...texts.map((key) => (key === null ? 0 : translate(key).length)))
     this.#element.style.minWidth = `${Math.max(MIN_WIDTH, longest * CHARACTER)}px`
-    this.size.y = rows * ROW + (texts.length - rows) * SEPARATOR
     this.open(container)
   }
 
@@ -50,7 +47,7 @@ export class CubeMenu {
     container.append(this.#element)
     localize(this.#element)
     for (const { control, isChecked } of this.#radios) control.checked = isChecked()
-    this.size.x = this.#element.offsetWidth
+    this.size.set(this.#element.offsetWidth, this.#element.offsetHeight)
   }
 
   moveTo(left: number, top: number): void {
@@ -85,10 +82,11 @@ export class CubeMenu {
   }
 }
 
-/** Where the menu opens beside a click on the page, kept off the right and the lower edge of the canvas. */
+/** Where the menu opens: beside a click on the page, and inside the canvas. */
 export function menuPlace(clickX: number, clickY: number, size: Vector2, canvas?: DOMRect): Vector2 {
   const place = new Vector2(clickX + 1, clickY - 15)
-  if (canvas && place.x + size.x > canvas.right) place.x = clickX - size.x - 1
-  if (canvas && place.y + size.y > canvas.bottom) place.y = canvas.bottom - size.y
+  if (!canvas) return place
+  if (place.x + size.x > canvas.right) place.x = Math.max(clickX - size.x - 1, canvas.left)
+  place.y = Math.max(Math.min(place.y, canvas.bottom - size.y), canvas.top)
   return place
 }

@@ -33,9 +33,11 @@ export class Fade {
     this.leave()
   }
 
-  /** A menu on the cube is never transparent. */
+  /** An open menu is never transparent, and the class lets it lie over what stands beside the cube. */
   update(): void {
-    this.container.style.opacity = String(this.cube.gyrel.cubrixMenuOpen ? 1 : this.opacity)
+    const { cubrixMenuOpen } = this.cube.gyrel
+    this.container.style.opacity = String(cubrixMenuOpen ? 1 : this.opacity)
+    this.container.classList.toggle('hasMenu', cubrixMenuOpen)
   }
 
   leave(): void {

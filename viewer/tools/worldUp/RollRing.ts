@@ -17,8 +17,8 @@ import type { Roll } from './Roll'
 import { AXES, NO_SNAP } from './snapAngles'
 
 const OVERLAY = 'roll'
-const COLOR = 0xbbbbbb
-const OPACITY = 0.5
+const COLOR = 0x5a646e
+const OPACITY = 0.9
 /** Degrees. The ring has a camera of its own, so that it looks the same in every lens. */
 const FOV = 30
 const HEIGHT_AT_1 = 2 * Math.tan(MathUtils.degToRad(FOV / 2))
