@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { Vector3 } from '../../foundation/three'
+import type { RenderModel } from '../../scene/RenderModel'
+import { VertexBufferBuilder } from '../../shared/VertexBufferBuilder'
+import { snapInDrawing } from './DrawingSnaps'
+import type { SnapGeometry } from './snaps'
+
+const TILT = Math.PI / 6
+
+const builder = new VertexBufferBuilder()
+const ink = [0.1, 0xff000000] as const
+builder.addSegment(0, 0, 10, 0, 0, ...ink, 1, 0, 0)
+builder.addSegment(0, 1.5, 10, 1.5, 0, ...ink, 1, 0, 2)
+// Through angle 0, beside a line, and a whole ellipse.
+builder.addArc(20, 0, -Math.PI / 2, Math.PI / 2, 3, 3, 0, ...ink, 2, 0, 0)
+builder.addSegment(23.2, -2, 23.2, 2, 0, ...ink, 2, 0, 0)
+builder.addArc(40, 0, 0, 2 * Math.PI, 6, 2, TILT, ...ink, 3, 0, 0)
+const mesh = builder.toMesh()
+const model = {
+  getFragmentList: () => ({ getVizmesh: () => ({ geometry: mesh }) }),
+} as unknown as RenderModel
+
+const onEllipse = (grown: number) =>
+  [40 - (2 + grown) * Math.sin(TILT), (2 + grown) * Math.cos(TILT)] as const
+
+function snap(dbId: number, x: number, y: number, vpId: number | null = null) {
+  return snapInDrawing({ model, dbId, fragId: [0], intersectPoint: new Vector3(x, y, 5) }, 1, vpId)
+}
+
+test.each([
+  ['a line', 1, [5, 0.5], 1],
+  ['its end', 1, [9.5, 0.5], 0],
+  ['beyond its end', 1, [11.5, 0.2], undefined],
+  ['an arc above angle 0, rather than a nearer line', 2, [23, 1], 3],
+  ['the arc below angle 0', 2, [23, -1], 3],
+  ['the side that an arc leaves open', 2, [17, 0], undefined],
+  ['a tilted ellipse', 3, onEllipse(0.5), 3],
+  ['where the ellipse would be without its tilt', 3, [45.8, 0], undefined],
+] as const)('%s', (_name, dbId, [x, y], kind) => {
+  expect(snap(dbId, x, y)?.kind).toBe(kind)
+})
+
+test('shapes have the numbers that they were drawn with', () => {
+  expect(snap(1, 9.5, 0.5)?.geometry).toEqual(new Vector3(10, 0, 5))
+  const arc = snap(2, 23, 1)?.geometry as SnapGeometry
+  expect([arc.center, arc.radius]).toEqual([new Vector3(20, 0, 5), 3])
+  const ellipse = snap(3, ...onEllipse(0))?.geometry as SnapGeometry
+  expect([ellipse.center, ellipse.radius]).toEqual([new Vector3(40, 0, 5), undefined])
+  const [x, y] = onEllipse(0)
+  const nearest = Math.min(...ellipse.vertices.map((point) => point.distanceTo(new Vector3(x, y, 5))))
+  expect(nearest).toBeLessThan(1e-5)
+})
+
+test('after a pick in one part of the sheet, no other one counts; 0 is a part too', () => {
+  expect(snap(1, 5, 1.2)?.viewport).toBe(2)
+  expect(snap(1, 5, 1.2, 0)).toBeNull()
+  expect(snap(1, 5, 0.2, 0)?.viewport).toBe(0)
+})
