@@ -1,0 +1,193 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { page as browserPage, commands, userEvent } from 'vitest/browser'
+import { writeModel } from '../../../test/fixtures/model'
+import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { box } from '../../../test/fixtures/tinyPackage'
+import { mouse, touch } from '../../../test/hands'
+import { setLanguage } from '../../foundation/i18n'
+import { type Box3, Vector3 } from '../../foundation/three'
+import { GuiViewer3D } from '../../full'
+import type { MeasureExtension } from './MeasureExtension'
+
+/** A block of 2 x 3 x 4 m, measured by hand. */
+
+const ID = 'Kelvoran.Measure'
+const FOLDER = 'data/pictures/block'
+
+let page: HTMLElement
+let viewer: GuiViewer3D
+let measuring: MeasureExtension
+
+beforeAll(async () => {
+  vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
+  localStorage.clear()
+  const { vkt, beside } = writeModel({
+    meshes: [box([2, 3, 4])],
+    materials: [{ color: [0.8, 0.8, 0.8] }],
+    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
+    metadata: { 'distance unit': { value: 'm' } },
+  })
+  for (const [path, bytes] of [...beside, ['block.vkt', vkt] as const]) {
+    await commands.writeFile(`${FOLDER}/${path}`, btoa(String.fromCharCode(...bytes)), 'base64')
+  }
+  await browserPage.viewport(1000, 700)
+  document.body.style.cssText = 'margin:0'
+  page = document.createElement('div')
+  page.style.cssText = 'width:1000px;height:700px'
+  document.body.append(page)
+  viewer = new GuiViewer3D(page)
+  expect(viewer.start()).toBe(0)
+  const complete = heard(viewer, 'geometryLoaded')
+  viewer.loadModel(`/${FOLDER}/block.vkt`)
+  await complete
+  viewer.navigation.setView(inBlock(9, -8, 9), inBlock(1, 1.5, 2))
+  viewer.navigation.setCameraUpVector(new Vector3(0, 0, 1))
+  await settled(viewer)
+})
+
+beforeEach(async () => {
+  measuring = viewer.getExtension(ID) as MeasureExtension
+  measuring.setActive(true)
+  await settled(viewer)
+})
+
+afterAll(async () => {
+  viewer.finish()
+  page.remove()
+  await setLanguage('en')
+  await browserPage.viewport(375, 700)
+})
+
+/** From its lowest corner, wherever the viewer has put it. */
+function inBlock(x: number, y: number, z: number): Vector3 {
+  const box = viewer.model?.getBoundingBox() as Box3
+  return new Vector3(x, y, z).add(box.min)
+}
+
+/** On the page, a few pixels towards the middle of the block. */
+function placeOf(x: number, y: number, z: number): [number, number] {
+  const corner = viewer.impl.worldToClient(inBlock(x, y, z))
+  const middle = viewer.impl.worldToClient(inBlock(1, 1.5, 2))
+  const away = Math.hypot(middle.x - corner.x, middle.y - corner.y)
+  return [corner.x + (4 * (middle.x - corner.x)) / away, corner.y + (4 * (middle.y - corner.y)) / away]
+}
+const LOW = () => placeOf(0, 0, 0)
+const HIGH = () => placeOf(2, 3, 4)
+const SKY: [number, number] = [60, 60]
+
+async function click(place: [number, number]): Promise<void> {
+  await mouse.move(...place)
+  await mouse.press(...place)
+  await mouse.release(...place)
+}
+
+const label = () => page.querySelector('.measure-length.visible')?.textContent
+const inPanel = (name: string) => page.querySelector(`.measurePanel .${name}`)?.textContent
+const figures = () => [label(), inPanel('measure-result')]
+
+test('two clicks on corners give their distance, in the unit, precision and language of the user', async () => {
+  await click(LOW())
+  await click(HIGH())
+  await expect.poll(figures).toEqual(['~ 5.4 m', '~ 5.4 m'])
+  expect(measuring.getMeasurement()).toMatchObject({
+    from: 'Vertex',
+    to: 'Vertex',
+    distance: '5.4 m',
+    deltaX: '2.0 m',
+    deltaY: '3.0 m',
+    deltaZ: '4.0 m',
+  })
+
+  await userEvent.click(page.querySelector('.measurePanel [data-i18n="[title]Settings"]') as HTMLElement)
+  const [units, precisions] = page.querySelectorAll<HTMLElement>('.measurePanel select')
+  await userEvent.selectOptions(units, 'Centimeters')
+  await userEvent.selectOptions(precisions, '0')
+  expect(figures()).toEqual(['~ 539 cm', '~ 539 cm'])
+  await userEvent.selectOptions(units, 'Meters')
+  await setLanguage('zh-HANS')
+  expect([inPanel('measure-pick'), ...figures()]).toEqual(['顶点', '~ 5 m', '~ 5 m'])
+  await setLanguage('en')
+})
+
+test('what each input does', async () => {
+  const tool = viewer.toolController.getTool('measure') as unknown as {
+    getFirstGeometry(): { type: number | null }
+    getSecondGeometry(): { type: number | null }
+    getResultKind(): string | null
+  }
+  const [repickFirst, repickSecond] = page.querySelectorAll<HTMLElement>(
+    '.measurePanel [data-i18n="[title]Restart"]',
+  )
+  const restart = page.querySelector('.measure-restart') as HTMLElement
+  const state = () => {
+    const types = [tool.getFirstGeometry().type, tool.getSecondGeometry().type]
+    const icons = ['.kelv-icon-first', '.kelv-icon-second'].map((icon) =>
+      Boolean(page.querySelector(`.measure-label.visible${icon}`)),
+    )
+    return [...types, tool.getResultKind(), ...icons]
+  }
+  const NOTHING = [null, null, null, false, false]
+  const FIRST = [0, null, null, true, false]
+  const BOTH = [0, 0, 'distance', true, true]
+  const steps: [what: string, act: () => Promise<unknown>, state: unknown[]][] = [
+    ['a click on nothing', () => click(SKY), NOTHING],
+    ['a click on a corner', () => click(LOW()), FIRST],
+    ['a movement', () => mouse.move(...HIGH()), FIRST],
+    ['a click on the other', () => click(HIGH()), BOTH],
+    ['a movement after it', () => mouse.move(...SKY), BOTH],
+    ['the second repick', () => userEvent.click(repickSecond), FIRST],
+    ['another second pick', () => click(HIGH()), BOTH],
+    ['the first repick', () => userEvent.click(repickFirst), FIRST],
+    ['the same corner twice', () => click(HIGH()), NOTHING],
+    ['a tap on a corner', () => tap(LOW()), FIRST],
+    ['a tap on the other', () => tap(HIGH()), BOTH],
+    ['restart', () => userEvent.click(restart), NOTHING],
+    ['a first pick after it', () => click(LOW()), FIRST],
+    ['a drag', () => mouse.drag(SKY, [SKY[0] + 1, SKY[1] + 40]), FIRST],
+  ]
+  for (const [what, act, expected] of steps) {
+    await act()
+    await expect.poll(state, { message: what }).toEqual(expected)
+  }
+})
+
+/** Two taps in a row would be a double tap. */
+async function tap([x, y]: [number, number]): Promise<void> {
+  await touch(`${x},${y} | up | wait 400`)
+}
+
+test('Escape ends measuring; during a drag it closes nothing', async () => {
+  await mouse.move(...SKY)
+  await mouse.press(...SKY)
+  await mouse.move(SKY[0] + 30, SKY[1], { button: 'left' })
+  expect(measuring.setActive(false)).toBe(false)
+  await mouse.release(SKY[0] + 30, SKY[1])
+  await userEvent.keyboard('{Escape}')
+  expect(measuring.isActive()).toBe(false)
+  expect(page.querySelector('#toolbar-measureTool')?.classList).toContain('inactive')
+})
+
+test('unloading leaves nothing in the viewer', async () => {
+  const left = () => ({
+    scenes: [...viewer.impl.overlayScenes.keys()],
+    tools: viewer.toolController.getToolNames(),
+    elements: page.querySelectorAll('[class*="measure"], #toolbar-measureTool').length,
+    panels: viewer.dockingPanels.length,
+    listeners: [...(viewer.listeners?.values() ?? [])].reduce((sum, list) => sum + list.length, 0),
+    geometries: viewer.impl.glrenderer().info.memory.geometries,
+  })
+  measuring.setActive(false)
+  viewer.unloadExtension(ID)
+  await settled(viewer)
+  const before = left()
+  viewer.loadExtension(ID)
+  ;(viewer.getExtension(ID) as MeasureExtension).setActive(true)
+  await click(LOW())
+  await click(placeOf(1, 0, 2))
+  await settled(viewer)
+  expect(left()).not.toEqual(before)
+  viewer.unloadExtension(ID)
+  await settled(viewer)
+  expect(left()).toEqual(before)
+  viewer.loadExtension(ID)
+})
