@@ -1,5 +1,8 @@
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
 import { drawFingers, enterProject, openPhone, servers, swipe } from './phone'
 
@@ -8,6 +11,8 @@ const BUILDINGS = [
   { path: 'models/office.vkt', modelname: '配套办公楼' },
   { path: 'models/tower.vkt', modelname: '3号楼' },
 ]
+
+const PLAN = { path: 'models/officePlan/floor.q2d', modelname: '办公楼标准层平面图' }
 
 /** On a building in the middle of the page, and on the background beside it. */
 const ON: [number, number] = [187, 400]
@@ -120,6 +125,99 @@ test('the tower answers touches while it loads', async () => {
   await expect.poll(() => look(phone)).toMatchObject({ selected: 1, isLoaded: false })
   goOn()
   await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: true })
+})
+
+/** Sends the first half of a file at once, and the rest when it is let go on. */
+async function sendInHalves(phone: Page, path: string): Promise<() => void> {
+  const bytes = await readFile(`data/${path}`)
+  const middle = bytes.length / 2
+  let goOn = () => {}
+  const server = createServer((_, response) => {
+    response.write(bytes.subarray(0, middle))
+    goOn = () => response.end(bytes.subarray(middle))
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    server.close()
+  })
+  const { port } = server.address() as AddressInfo
+  await phone.context().route(`**/${path}`, (route) => route.continue({ url: `http://127.0.0.1:${port}/` }))
+  return () => goOn()
+}
+
+/** Where a place of the sheet lies on the page; in millimetres from its lower left corner. */
+function placeOf(phone: Page, x: number, y: number): Promise<[number, number]> {
+  return phone.evaluate(
+    (point) => {
+      const { viewer } = document.querySelector('canvas') as HTMLCanvasElement & { viewer: Viewer3D }
+      const place = viewer.worldToClient(point)
+      return [place.x, place.y] as [number, number]
+    },
+    { x, y, z: 0 },
+  )
+}
+
+/** How many columns of a square of 40 pixels hold any ink, around a place of the page. */
+function inkAt(phone: Page, place: [number, number]): Promise<number> {
+  return phone.evaluate(([x, y]) => {
+    const { viewer } = document.querySelector('canvas') as HTMLCanvasElement & { viewer: Viewer3D }
+    viewer.impl.renderer().presentBuffer()
+    const gl = viewer.impl.glrenderer().context
+    const [left, top] = [x, y].map((side) => Math.round(side * devicePixelRatio))
+    const pixels = new Uint8Array(4 * 40 * 40)
+    gl.readPixels(left - 20, gl.drawingBufferHeight - top - 20, 40, 40, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+    const columns = new Set<number>()
+    for (let i = 0; i < 40 * 40; i++) if (pixels[4 * i + 1] < 200) columns.add(i % 40)
+    return columns.size
+  }, place)
+}
+
+test('a floor plan shows itself while it comes; it is tapped, moved and enlarged', async () => {
+  const phone = await phoneWith([...BUILDINGS, PLAN])
+  await expect.poll(() => phone.locator('main li').count()).toBe(4)
+  const goOn = await sendInHalves(phone, PLAN.path)
+  await openModel(phone, PLAN)
+  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: false })
+  const title = await placeOf(phone, 314, 232)
+  await expect.poll(() => inkAt(phone, title)).toBeGreaterThan(5)
+  expect(await look(phone)).toMatchObject({ isLoaded: false })
+  goOn()
+  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: true, isDrawn: true })
+
+  const plain = await phone.locator('canvas').screenshot()
+  await phone.touchscreen.tap(...(await placeOf(phone, 631, 300)))
+  await expect.poll(() => look(phone)).toMatchObject({ selected: 1 })
+  const name = await phone.evaluate(() => {
+    const { viewer } = document.querySelector('canvas') as HTMLCanvasElement & { viewer: Viewer3D }
+    const [wall] = viewer.getSelection()
+    return new Promise((resolve) => viewer.getProperties(wall, (properties) => resolve(properties?.name)))
+  })
+  expect(name).toContain('墙')
+  await expect.poll(async () => plain.equals(await phone.locator('canvas').screenshot())).toBe(false)
+  await phone.touchscreen.tap(...(await placeOf(phone, 370, 60)))
+  await expect.poll(() => look(phone)).toMatchObject({ selected: 0 })
+
+  const axis = await placeOf(phone, 458, 400)
+  expect([1, 2]).toContain(await inkAt(phone, axis))
+  await swipe(phone, [200, 500], [150, 450])
+  const [x, y] = await placeOf(phone, 458, 400)
+  expect(Math.max(x - axis[0], y - axis[1])).toBeLessThan(-30)
+  await drawFingers(
+    phone,
+    [
+      [x - 20, y],
+      [x - 100, y],
+    ],
+    [
+      [x + 20, y],
+      [x + 100, y],
+    ],
+  )
+  await expect
+    .poll(async () => (await placeOf(phone, 472, 400))[0] - (await placeOf(phone, 458, 400))[0])
+    .toBeGreaterThan(15)
+  await expect.poll(() => look(phone)).toMatchObject({ isDrawn: true })
+  expect([1, 2]).toContain(await inkAt(phone, await placeOf(phone, 458, 400)))
 })
 
 test.each<[what: string, path: string, message: string, spoil?: (phone: Page) => Promise<unknown>]>([

@@ -1,4 +1,4 @@
-import type { Box3, Vector3 } from '../foundation/three'
+import { Box3, Vector3 } from '../foundation/three'
 import { DefaultLightPreset2d } from '../materials/lightPresets'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { DrawingData } from '../scene/DrawingData'
@@ -32,6 +32,8 @@ interface StateBefore {
 /** Plans on a sheet: seen from above, never turned, and picked by the ids in the picture. */
 export class Drawings implements ModelKind {
   private before: StateBefore | undefined
+  /** A drawing without paper, and how much of it the view was last fitted to. */
+  private growing: { model: RenderModel; box: Box3; position: Vector3 } | undefined
   /** Of those that are complete: only then the largest id is known. */
   private readonly marked = new Map<RenderModel, MarkedObjects>()
 
@@ -45,6 +47,7 @@ export class Drawings implements ModelKind {
       this.before ??= this.stateNow()
       engine.setLightPreset(DefaultLightPreset2d)
       this.showBackground(dataOf(model))
+      if (!dataOf(model).paperWidth) this.growing = { model, box: new Box3(), position: new Vector3() }
     }
     engine.api.navigation.setIs2D(this.isFlat())
   }
@@ -56,10 +59,27 @@ export class Drawings implements ModelKind {
   }
 
   setupMesh(model: RenderModel, geometry: JovBufferGeometry, options: LineMaterialOptions): MeshInfo {
+    if (this.growing?.model === model) this.fitAgain(this.growing)
     const materials = this.engine.matman()
     const data = dataOf(model)
     const material = materials.findMaterial(data, materials.create2DMaterial(data, options))
     return { geometry, material, is2d: true }
+  }
+
+  /** Only its lines tell how large a drawing without paper is. The view grows with it until somebody moves. */
+  private fitAgain({ model, box, position }: NonNullable<typeof this.growing>): void {
+    const { engine } = this
+    const size = model.getBoundingBox() as Box3
+    if (size.equals(box)) return
+    const isMoved = !box.isEmpty() && engine.camera.position.distanceTo(position) > 1e-6 * position.length()
+    if (isMoved) {
+      this.growing = undefined
+      return
+    }
+    engine.setViewFromFile(model, true)
+    engine.controls.recordHomeView()
+    box.copy(size)
+    position.copy(engine.camera.position)
   }
 
   /** Shows what lies behind the drawing, if nothing else settles that. */
@@ -72,6 +92,7 @@ export class Drawings implements ModelKind {
   /** People tap while the sheet loads. */
   complete(model: RenderModel): void {
     const { engine } = this
+    this.growing = undefined
     this.marked.set(model, new MarkedObjects(engine, model))
     const selection = engine.selector.getAggregateSelection().find((record) => record.model === model)
     for (const dbId of selection?.selection ?? []) this.highlight(model, dbId, true)
@@ -79,6 +100,7 @@ export class Drawings implements ModelKind {
 
   leave(model: RenderModel, others: readonly RenderModel[]): void {
     const { engine, before } = this
+    this.growing = undefined
     this.marked.delete(model)
     const last = others.at(-1)
     if (last) {

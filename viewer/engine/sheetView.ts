@@ -4,7 +4,8 @@ import type { CameraDescription } from './fileViews'
 
 /** Fits a part of a sheet into a view of that aspect, straight from above. */
 export function sheetView(box: Box3, aspect: number): CameraDescription {
-  const { x: width, y: height } = box.getSize(new Vector3())
+  const size = box.getSize(new Vector3())
+  const [width, height] = [size.x || 1, size.y || 1]
   const target = box.getCenter(new Vector3())
   const orthoScale = aspect > width / height ? height : width / aspect
   const position = target.clone()
