@@ -119,11 +119,12 @@ test.each([
     localStorage.setItem('item', item)
     localStorage.setItem('myMessage', '{}')
   }, JSON.stringify({ projectNo }))
+  await phone.reload()
   const leave = async (how: () => Promise<void>) => {
     await phone.goto(`/${page}.html`)
     await phone.getByLabel('返回').waitFor()
     await how()
-    await phone.waitForURL((url) => !url.pathname.startsWith(`/${page}`))
+    await phone.waitForURL((url) => !url.pathname.startsWith(`/${page}`), { waitUntil: 'commit' })
     return phone.url().slice(new URL(phone.url()).origin.length)
   }
   expect(await leave(() => phone.getByLabel('返回').tap())).toBe(arrow)
@@ -131,17 +132,25 @@ test.each([
   expect(await leave(() => phone.keyboard.press('Escape'))).toBe(key)
 })
 
-test('a page that the browser kept starts anew when it comes back', async () => {
+test('a page that the browser kept shows what it showed, unless somebody else has signed in', async () => {
   const phone = await openPhone()
   await phone.addInitScript(() => {
     addEventListener('pageshow', ({ persisted }) => persisted && sessionStorage.setItem('kept', 'yes'))
   })
   await phone.goto('/view/login.html')
-  await phone.getByPlaceholder('请输入用户名').fill('old')
-  await phone.getByRole('link', { name: '忘记密码' }).tap()
-  await phone.getByLabel('返回').tap()
-  await expect.poll(() => phone.evaluate(() => sessionStorage.getItem('kept'))).toBe('yes')
-  await expect.poll(() => phone.getByPlaceholder('请输入用户名').inputValue()).toBe('')
+  const name = phone.getByPlaceholder('请输入用户名')
+  await name.fill('old')
+  for (const [user, shown] of [
+    ['', 'old'],
+    ['{}', ''],
+  ]) {
+    await phone.getByRole('link', { name: '忘记密码' }).tap()
+    await phone.getByText('修改密码').waitFor()
+    if (user) await phone.evaluate((text) => localStorage.setItem('myData', text), user)
+    await phone.getByLabel('返回').tap()
+    await expect.poll(() => phone.evaluate(() => sessionStorage.getItem('kept'))).toBe('yes')
+    await expect.poll(() => name.inputValue()).toBe(shown)
+  }
 })
 
 test('switching the user empties the storage, and the phone stays the same device', async () => {

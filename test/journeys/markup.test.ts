@@ -4,6 +4,9 @@ import { answer, enterProject, logIn, openPhone, servers } from './phone'
 /** Runs when a page takes it for markup. */
 const TEXT = '<img src=x onerror="window.ran=1">'
 
+/** Would lie over the whole page. */
+const COVER = '<i style="position:fixed;inset:0;z-index:9999"></i>'
+
 const PROGRESS = encodeURIComponent('进度')
 
 /** Pages with how many texts of the server each shows at least. */
@@ -43,7 +46,7 @@ test('texts from the server show as texts, whatever they hold', async () => {
     drawings: [{ file: TEXT }],
     models: [{ modelname: TEXT, createtime: TEXT }],
   })
-  const reply = { aboutus: `<p>关于</p>${TEXT}<form><input></form><table width=900><td>宽</table>` }
+  const reply = { aboutus: `<p>关于</p>${TEXT}<form><input></form><table width=900><td>宽</table>${COVER}` }
   await servers.disturb({ name: 'getAboutUs', reply })
   const phone = await openPhone()
   await enterProject(phone, members[0])
@@ -60,6 +63,7 @@ test('texts from the server show as texts, whatever they hold', async () => {
     if (page.includes('aboutUs')) {
       expect(await phone.locator('form').count()).toBe(0)
       expect(await phone.locator('.about').evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
+      await phone.getByRole('button', { name: '查看注册协议' }).tap({ trial: true })
     }
   }
 

@@ -105,6 +105,18 @@ test('a model of the list is turned, enlarged and tapped, and back leads to the 
   expect(await phone.evaluate(() => localStorage.getItem('left'))).toBe('0')
 })
 
+test('the picture fills the page when the phone is turned', async () => {
+  const phone = await phoneWith(BUILDINGS)
+  await openModel(phone, BUILDINGS[0])
+  for (const [width, height] of [
+    [700, 375],
+    [375, 700],
+  ]) {
+    await phone.setViewportSize({ width, height })
+    await expect.poll(() => phone.locator('canvas').boundingBox()).toEqual({ x: 0, y: 0, width, height })
+  }
+})
+
 test('the tower answers touches while it loads', async () => {
   const phone = await phoneWith(BUILDINGS)
   // The last parts wait until the fingers are done.

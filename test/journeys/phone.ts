@@ -94,6 +94,33 @@ export async function pickPhotos(
   await (await chooser).setFiles(files)
 }
 
+/** Presses the phone's back key, which takes a browser one step back in its history. */
+export async function pressBack(phone: Page): Promise<void> {
+  // A page that the browser has kept comes back without being loaded.
+  await phone.goBack({ waitUntil: 'commit' })
+}
+
+/** Taps the place of a button twice, 150 ms apart by the clock of the screen however busy the machine is. */
+export async function tapTwice(phone: Page, button: Locator): Promise<void> {
+  const { x, y, width, height } = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  const session = await phone.context().newCDPSession(phone)
+  const finger = [{ x: x + width / 2, y: y + height / 2 }]
+  const start = Date.now()
+  for (const [type, milliseconds] of [
+    ['touchStart', 0],
+    ['touchEnd', 50],
+    ['touchStart', 150],
+    ['touchEnd', 200],
+  ] as const) {
+    await session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: type === 'touchStart' ? finger : [],
+      timestamp: (start + milliseconds) / 1000,
+    })
+  }
+  await session.detach()
+}
+
 type Stroke = [from: [number, number], to: [number, number]]
 
 /** Draws a finger over the page, from one point to the other in CSS pixels. */

@@ -1,3 +1,5 @@
+import { isRecord, type Page, pageOf, type Received, rowsOf, textOf } from './replies'
+
 /** The API server's actions: where each one is sent and what its reply holds. */
 
 /** The server may send ids as numbers or as texts: compare them with `sameId`. */
@@ -9,15 +11,19 @@ export interface Reply {
   message?: string
 }
 
-export interface Page<Row> {
-  content: Row[]
-  totalPages: number
+export interface User {
+  id: Id
+  mobile: string
+  icon?: string
+  email?: string
+  nickname?: string
+  pwd?: string
 }
 
 export interface LoginReply extends Reply {
   /** The account was last used on another device, so an SMS code must prove its owner. */
   sendmessage?: boolean
-  user?: { id: Id; mobile: string; icon?: string; email?: string; nickname?: string; pwd?: string }
+  user?: User
 }
 
 export interface Project {
@@ -109,73 +115,122 @@ export interface ModelRecord {
   createtime: string
 }
 
-interface Action<Answer extends Reply> {
+interface Action<Answer> {
   path: '/user' | '/functions' | '/model'
-  /** Never set; carries the reply's type. */
-  reply?: Answer
+  /** Takes out of a reply what it holds beside `success` and `message`. */
+  read?: (reply: Received) => Answer
 }
 
-const user = <Answer extends Reply = Reply>(): Action<Answer> => ({ path: '/user' })
-const functions = <Answer extends Reply = Reply>(): Action<Answer> => ({ path: '/functions' })
-const model = <Answer extends Reply = Reply>(): Action<Answer> => ({ path: '/model' })
+type Read<Answer> = Action<Answer>['read']
 
-type List<Row> = Reply & { dataList?: Page<Row> }
+const user = <Answer = unknown>(read?: Read<Answer>): Action<Answer> => ({ path: '/user', read })
+const functions = <Answer = unknown>(read?: Read<Answer>): Action<Answer> => ({ path: '/functions', read })
+const model = <Answer>(read: Read<Answer>): Action<Answer> => ({ path: '/model', read })
+
+/** Kept whole, since the phone stores it. */
+const login: Read<LoginReply> = (reply) => ({
+  ...reply,
+  user: isRecord(reply.user) ? (reply.user as unknown as User) : undefined,
+})
+
+const list =
+  <Row>(...texts: (keyof Row & string)[]): Read<{ dataList: Page<Row> }> =>
+  ({ dataList }) => ({ dataList: pageOf<Row>(dataList, ...texts) })
+
+interface Update {
+  version: string
+  descriptions: string
+  url?: string
+}
+
+const update = (value: unknown) => (isRecord(value) ? (value as unknown as Update) : undefined)
 
 export const actions = {
-  login: user<LoginReply>(),
+  login: user(login),
   register: user(),
   resetPassword: user(),
-  setting: user<LoginReply>(),
-  getDisclaimer: user<Reply & { disclaimer?: string }>(),
-  getAboutUs: user<Reply & { aboutus?: string }>(),
-  checkUpdate: user<
-    Reply & {
-      ios?: { version: string; descriptions: string }
-      android?: { version: string; descriptions: string; url: string }
-    }
-  >(),
-  getUploadContact: user<Reply & { uploadContact?: string }>(),
+  setting: user(login),
+  getDisclaimer: user(({ disclaimer }) => ({ disclaimer: textOf(disclaimer) })),
+  getAboutUs: user(({ aboutus }) => ({ aboutus: textOf(aboutus) })),
+  checkUpdate: user(({ ios, android }) => ({ ios: update(ios), android: update(android) })),
+  getUploadContact: user(({ uploadContact }) => ({ uploadContact: textOf(uploadContact) })),
 
-  getBanner: functions<Reply & { listBanner?: { image: string }[] }>(),
-  getPhoneListByProjectNo: functions<Reply & { listVUserRole?: Member[] }>(),
+  getBanner: functions(({ listBanner }) => ({ listBanner: rowsOf<{ image: string }>(listBanner, 'image') })),
+  getPhoneListByProjectNo: functions(({ listVUserRole }) => ({
+    listVUserRole: rowsOf<Member>(listVUserRole),
+  })),
   modifyTaskName: functions(),
-  replaceEquipment: functions<LoginReply>(),
-  getProjectListByUserId: functions<Reply & { listProject?: Project[]; listVUserRole?: ProjectRole[] }>(),
-  getProjectMessage: functions<Reply & { project?: Project }>(),
+  replaceEquipment: functions(login),
+  getProjectListByUserId: functions(({ listProject, listVUserRole }) => ({
+    projects: withRoles(listProject, listVUserRole),
+  })),
+  getProjectMessage: functions(({ project }) => ({ project: rowsOf<Project>([project])[0] })),
   joinProject: functions(),
   addProject: functions(),
-  getRoleListByProjectNo: functions<Reply & { listRole?: Member[] }>(),
+  getRoleListByProjectNo: functions(({ listRole }) => ({ listRole: rowsOf<Member>(listRole) })),
   modifyRoleName: functions(),
   deleteRoleName: functions(),
-  getApplicationMessageList: functions<Reply & { requestRoleMsg?: JoinRequest[] }>(),
+  getApplicationMessageList: functions(({ requestRoleMsg }) => ({
+    requestRoleMsg: rowsOf<JoinRequest>(requestRoleMsg),
+  })),
   addRoleName: functions(),
   refuseJoinProject: functions(),
   addFeedBack: functions(),
 
-  getTaskList: functions<List<TaskRecord>>(),
+  getTaskList: functions(list<TaskRecord>()),
   addTask: functions(),
   editTask: functions(),
-  getCapitalListByProjectNo: functions<List<CapitalRecord>>(),
-  getCapitalTotalMoney: functions<Reply & { money?: number | string | null }>(),
+  getCapitalListByProjectNo: functions(list<CapitalRecord>()),
+  getCapitalTotalMoney: functions(({ money }) => ({ money: money as number | string | null | undefined })),
   addCapitalTask: functions(),
   editCapital: functions(),
-  getCostListByProjectNo: functions<List<CostRecord>>(),
+  getCostListByProjectNo: functions(list<CostRecord>()),
   addCostTask: functions(),
   editCost: functions(),
-  getContractByProjectNo: functions<List<ProjectDocument>>(),
-  getDrawingByProjectNo: functions<List<ProjectDocument>>(),
-  getSupplierListByProjectNo: functions<List<Supplier>>(),
+  getContractByProjectNo: functions(list<ProjectDocument>('file')),
+  getDrawingByProjectNo: functions(list<ProjectDocument>('file')),
+  getSupplierListByProjectNo: functions(list<Supplier>()),
   addSupplier: functions(),
   modifySupplier: functions(),
-  getPromise: functions<Reply & { dataList?: Commitment[] }>(),
+  getPromise: functions(list<Commitment>()),
   addPromise: functions(),
   editPromise: functions(),
 
-  getModelList: model<Reply & { modelList?: ModelRecord[] }>(),
+  getModelList: model(({ modelList }) => ({ modelList: rowsOf<ModelRecord>(modelList, 'path') })),
 }
 
 export type ActionName = keyof typeof actions
-export type ReplyOf<Name extends ActionName> = NonNullable<(typeof actions)[Name]['reply']>
+export type ReplyOf<Name extends ActionName> = Reply &
+  ((typeof actions)[Name] extends Action<infer Answer> ? Answer : never)
+
+/** The text of a reply. Nothing when it holds none. */
+export function readReply<Name extends ActionName>(action: Name, text: string): ReplyOf<Name> | undefined {
+  let reply: unknown
+  try {
+    reply = JSON.parse(text)
+  } catch {}
+  if (!isRecord(reply)) return undefined
+  const { success, message } = reply as Reply
+  return Object.assign({}, actions[action].read?.(reply), {
+    success,
+    message: textOf(message),
+  }) as ReplyOf<Name>
+}
+
+/** All others change something on the server. */
+export function onlyReads(action: ActionName): boolean {
+  return action.startsWith('get') || action === 'checkUpdate'
+}
+
+/** The server tells a project and the user's role in it at the same place of two lists. */
+function withRoles(projects: unknown, roles: unknown): { project: Project; role?: ProjectRole }[] {
+  const all = Array.isArray(projects) ? projects : []
+  return all.flatMap((value, index) => {
+    const [project] = rowsOf<Project>([value])
+    const [role] = rowsOf<ProjectRole>(Array.isArray(roles) ? [roles[index]] : [])
+    return project ? [{ project, role }] : []
+  })
+}
 
 export function sameId(one: Id | undefined, other: Id | undefined): boolean {
   return one !== undefined && other !== undefined && String(one) === String(other)

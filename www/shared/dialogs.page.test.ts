@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { onBackKey } from './backKey'
-import { showAlert, showConfirm } from './dialogs'
+import { showAlert, showConfirm, showToast } from './dialogs'
 
 test('dialogs wait for each other, and each one gets its own answer', async () => {
   const answers: unknown[] = []
@@ -16,6 +16,15 @@ test('dialogs wait for each other, and each one gets its own answer', async () =
   await page.getByRole('button', { name: '取消' }).click()
   await page.getByRole('button', { name: '拨打' }).click()
   await expect.poll(() => answers).toEqual(['dismissed', false, true])
+})
+
+test('a refusal without a reason still says something', async () => {
+  const dismissed = showAlert(undefined)
+  await expect.element(page.getByRole('dialog').getByText('操作失败')).toBeVisible()
+  await page.getByRole('button', { name: '确认' }).click()
+  await dismissed
+  showToast('')
+  await expect.poll(() => document.querySelector('.van-toast')?.textContent).toBe('操作失败')
 })
 
 test('the back key dismisses a dialog before it leaves the page', async () => {

@@ -13,13 +13,16 @@ const LEAVING = 300
 /** Settles when the last dialog has gone. The kit has one dialog, and a second call would replace its text. */
 let previous: Promise<unknown> = Promise.resolve()
 
-export function showToast(message: string, { long = false } = {}): void {
-  showKitToast({ message, duration: long ? 3500 : 2000, wordBreak: 'break-word' })
+/** Stands for a message that a server has left out. */
+const NO_MESSAGE = '操作失败'
+
+export function showToast(message: string | undefined, { long = false } = {}): void {
+  showKitToast({ message: message || NO_MESSAGE, duration: long ? 3500 : 2000, wordBreak: 'break-word' })
 }
 
 /** Resolves when the user has dismissed it. A page that is to change then must wait for that. */
 export async function showAlert(message: string | undefined, title?: string): Promise<void> {
-  await openDialog({ message: message || '', title })
+  await openDialog({ message: message || NO_MESSAGE, title })
 }
 
 export interface Question {
@@ -46,19 +49,18 @@ export function holdDialogs(work: Promise<unknown>): void {
   previous = Promise.allSettled([previous, work])
 }
 
-/** The back key means "no", and dismisses an alert. */
+/** The back key means "no", and dismisses an alert. The kit must not hear it too, and leave it to the page then. */
 function ask(options: DialogOptions): Promise<boolean> {
   return new Promise((resolve) => {
     const finish = (agreed: boolean) => {
-      // Until it has left, since the kit may have heard the same key first.
-      setTimeout(removeLayer, LEAVING)
+      removeLayer()
       resolve(agreed)
     }
     const removeLayer = addLayer(() => {
       closeDialog()
       finish(false)
     })
-    showDialog({ closeOnPopstate: false, ...options }).then(
+    showDialog({ closeOnPopstate: false, keyboardEnabled: false, ...options }).then(
       () => finish(true),
       () => finish(false),
     )

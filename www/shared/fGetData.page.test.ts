@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { fGetData } from './fGetData'
+import { runtime } from './runtime/runtime'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -8,10 +9,25 @@ const toast = () => document.querySelector('.van-toast')?.textContent
 test('fields travel as one query, a missing value as an empty text', async () => {
   const fetch = vi.spyOn(window, 'fetch').mockResolvedValue(new Response('{"success":true}'))
   const reply = await fGetData('getTaskList', { type: '进度', id: 0, projectno: undefined, title: 'a&b=c+d' })
-  expect(reply).toEqual({ success: true })
+  expect(reply).toMatchObject({ success: true })
   expect(fetch.mock.calls[0]?.[0]).toBe(
     `${location.origin}/functions?action=getTaskList&type=%E8%BF%9B%E5%BA%A6&id=0&projectno=&title=a%26b%3Dc%2Bd`,
   )
+})
+
+test('a change has more time than a question, and the page says that it is under way', async () => {
+  const get = vi.spyOn(runtime, 'get').mockResolvedValue({ status: 200, text: '{}' })
+  await fGetData('getTaskList')
+  expect(get.mock.calls[0][1]).toBe(1000)
+
+  let answer = (_: { status: number; text: string }) => {}
+  get.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const reply = fGetData('addTask')
+  expect(get.mock.calls[1][1]).toBe(15_000)
+  await expect.poll(toast).toBe('正在提交...')
+  answer({ status: 200, text: '{"success":true}' })
+  expect(await reply).toMatchObject({ success: true })
+  expect(toast()).toBeUndefined()
 })
 
 /** Answers its head at once and never ends its body, as a stalled connection does. */

@@ -1,10 +1,14 @@
-import { type ActionName, actions, type ReplyOf } from './actions'
+import { type ActionName, actions, onlyReads, type ReplyOf, readReply } from './actions'
 import { showToast } from './dialogs'
 import { runtime } from './runtime/runtime'
+import { saySending } from './saySending'
 import { serverUlr } from './settings'
 
-/** Milliseconds that a reply may take, its body included. */
-const TIME_OUT = 1000
+/**
+ * Milliseconds that a reply may take, its body included. Nobody can tell whether a change that has taken too long was
+ * carried out, and people would make it again.
+ */
+const TIME_OUT = { read: 1000, change: 15_000 }
 
 /** A missing value is sent as an empty text. */
 export type Fields = Record<string, string | number | null | undefined>
@@ -15,9 +19,14 @@ export async function fGetData<Name extends ActionName>(
   fields: Fields = {},
 ): Promise<ReplyOf<Name> | null> {
   try {
-    const { status, text } = await runtime.get(requestAddress(action, fields), TIME_OUT)
+    const address = requestAddress(action, fields)
+    const { status, text } = onlyReads(action)
+      ? await runtime.get(address, TIME_OUT.read)
+      : await saySending(runtime.get(address, TIME_OUT.change))
+    const reply = readReply(action, text)
     if (status < 200 || status > 299) showToast(`服务器错误（${status}）`)
-    else return readReply<ReplyOf<Name>>(text)
+    else if (reply) return reply
+    else showToast('数据格式错误')
   } catch (failure) {
     // The failure's own text may name the address, which can hold a password.
     showToast((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败')
@@ -30,13 +39,4 @@ function requestAddress(action: ActionName, fields: Fields): string {
     ([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(value ?? '')}`,
   )
   return `${serverUlr}${actions[action].path}?${query.join('&')}`
-}
-
-function readReply<Reply>(text: string): Reply | null {
-  try {
-    const reply: unknown = JSON.parse(text)
-    if (typeof reply === 'object' && reply !== null) return reply as Reply
-  } catch {}
-  showToast('数据格式错误')
-  return null
 }

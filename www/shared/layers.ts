@@ -1,4 +1,5 @@
 import { type Ref, watch } from 'vue'
+import { coverPage, leaveBackwards, onCoverGone } from './pageHistory'
 
 /** How to close what lies over the page, the topmost last. */
 const layers = new Set<() => void>()
@@ -6,7 +7,21 @@ const layers = new Set<() => void>()
 /** Answers what to call when the layer has gone. */
 export function addLayer(close: () => void): () => void {
   layers.add(close)
+  coverPage(layers.size)
   return () => layers.delete(close)
+}
+
+/**
+ * Presses of the back key that a locked page takes. A browser lets a page cover itself only after a touch, so the
+ * covers for an impatient user must be there before.
+ */
+const PATIENCE = 5
+
+/** The back key does nothing until the answered function is called. */
+export function lockPage(): () => void {
+  const unlock = addLayer(() => coverPage(layers.size))
+  coverPage(layers.size + PATIENCE)
+  return unlock
 }
 
 /** Answers whether something lay over the page. */
@@ -15,6 +30,9 @@ export function closeTopmost(): boolean {
   close?.()
   return !!close
 }
+
+// Covers stay when their layer is closed in another way, so there may be nothing to close any more.
+onCoverGone(() => closeTopmost() || leaveBackwards())
 
 /** For whatever shows over the page while `shown` is true. */
 export function closeWithBackKey(shown: Ref<boolean>): void {

@@ -1,17 +1,22 @@
-import { type Ref, ref } from 'vue'
+import { computed, type Ref, ref } from 'vue'
+import { leaving } from './pages'
 
-/** Makes an action that can't start again before it has ended; `busy` switches its button off meanwhile. */
+/**
+ * Makes an action that can't start again before it has ended; `busy` switches its button off meanwhile. Once it has
+ * called for another page, it can't start again at all.
+ */
 export function oneAtATime<Values extends unknown[]>(
   action: (...values: Values) => Promise<unknown>,
 ): { busy: Readonly<Ref<boolean>>; run: (...values: Values) => Promise<void> } {
-  const busy = ref(false)
+  const running = ref(false)
+  const busy = computed(() => running.value || leaving.value)
   const run = async (...values: Values) => {
     if (busy.value) return
-    busy.value = true
+    running.value = true
     try {
       await action(...values)
     } finally {
-      busy.value = false
+      running.value = false
     }
   }
   return { busy, run }

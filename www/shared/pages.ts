@@ -1,11 +1,29 @@
+import { readonly, ref } from 'vue'
+import { addressBehind, hasPageBehind, leaveBackwards } from './pageHistory'
+
 /** Address of a page by the name of its file below the app's folder, as in `view/cyPage`. */
 export function pageAddress(page: string, query: Record<string, string | number> = {}): string {
   const fields = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
   return `${import.meta.env.BASE_URL}${page}.html${fields.length ? `?${fields.join('&')}` : ''}`
 }
 
+const isLeft = ref(false)
+// A page that the browser has kept comes back as it was left.
+addEventListener('pageshow', () => {
+  isLeft.value = false
+})
+
+/** True from the call for another page until this one has gone, which takes its time on a slow network. */
+export const leaving = readonly(isLeft)
+
 export function openPage(page: string, query?: Record<string, string | number>): void {
+  isLeft.value = true
   location.href = pageAddress(page, query)
+}
+
+export function reloadPage(): void {
+  isLeft.value = true
+  location.reload()
 }
 
 /** Where a page's way back leads: the launch page's home tab, its Me tab, or one page back. */
@@ -16,8 +34,16 @@ export const launchPage = {
   me: pageAddress('slip', { x: 4 }),
 }
 
+/** Goes back in the history wherever the right page lies behind, since that one still shows what it showed. */
 export function goBack(back: Back): void {
-  if (back !== 'step') location.href = launchPage[back]
-  else if (history.length > 1) history.back()
-  else location.replace(launchPage.home)
+  // The browser would count a second step from the page that the first one leads to.
+  if (isLeft.value) return
+  isLeft.value = true
+  if (back === 'step' ? hasPageBehind() : addressBehind() === new URL(launchPage[back], location.href).href) {
+    leaveBackwards()
+  } else if (back === 'step') {
+    location.replace(launchPage.home)
+  } else {
+    location.href = launchPage[back]
+  }
 }

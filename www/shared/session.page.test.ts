@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { enterProject, readStored, sessionOf, storeLogin, storeProjectName } from './session'
+import { enterProject, readStored, sessionOf, storeLogin, storeProjectName, storeSetting } from './session'
 
 const login = { success: true, user: { id: 7, mobile: '13800000001', nickname: '小李', pwd: 'secret' } }
 const project = { projectNo: 'P1', projectName: '一号楼' }
@@ -26,6 +26,12 @@ test('the password is never stored', () => {
   storeLogin(login)
   expect(JSON.stringify({ ...localStorage })).not.toMatch(/secret|pwd/)
   expect(login.user.pwd).toBe('secret')
+})
+
+test('changed settings keep what the server does not repeat', () => {
+  storeLogin(login)
+  storeSetting({ success: true }, { nickname: '阿雷' })
+  expect(session()).toMatchObject({ id: 7, phone: '13800000001', nickname: '阿雷' })
 })
 
 test('a new project name holds until another project is entered', () => {

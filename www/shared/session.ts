@@ -1,4 +1,4 @@
-import type { Id, LoginReply, Project, ProjectRole } from './actions'
+import type { Id, LoginReply, Project, ProjectRole, User } from './actions'
 
 /** Who is signed in and where they work. A field is absent when nothing is stored for it. */
 export interface Session {
@@ -33,6 +33,11 @@ export const stored: Stored = readStored()
 /** Made once as the page loads: what a page stores reaches the session with the next page. */
 export const myMessage: Session = sessionOf(stored)
 
+/** Whether another page has stored something since this one was loaded. */
+export function sessionHasChanged(): boolean {
+  return JSON.stringify(readStored()) !== JSON.stringify(stored)
+}
+
 export function readStored(): Stored {
   return {
     myData: storedRecord('myData'),
@@ -61,6 +66,13 @@ export function sessionOf({ myData, item, myMessage: role, projectName }: Stored
 export function storeLogin(reply: LoginReply): void {
   const user = { ...reply.user, pwd: undefined }
   localStorage.setItem('myData', JSON.stringify({ ...reply, user }))
+}
+
+/** Keeps what the user has changed of their record. What the reply leaves out stays as it was, or as it was sent. */
+export function storeSetting(reply: LoginReply, sent: Partial<User>): void {
+  const told = Object.entries(reply.user ?? {}).filter(([, value]) => value !== null)
+  const user = { ...readStored().myData?.user, ...sent, ...Object.fromEntries(told) } as User
+  storeLogin({ ...reply, user })
 }
 
 export function enterProject(project: Project, role: ProjectRole | undefined): void {

@@ -11,7 +11,7 @@ import share from '../img/menu/share.svg'
 import update from '../img/menu/update.svg'
 import { showAlert, showConfirm, showToast } from '../shared/dialogs'
 import { fGetData } from '../shared/fGetData'
-import { openPage } from '../shared/pages'
+import { openPage, reloadPage } from '../shared/pages'
 import { showPrompt } from '../shared/prompt'
 import { ADMINISTRATOR } from '../shared/roleGates'
 import { runtime } from '../shared/runtime/runtime'
@@ -61,7 +61,7 @@ async function renameProject(): Promise<void> {
   if (reply?.success) {
     storeProjectName(projectname)
     await showAlert('修改成功')
-    location.reload()
+    reloadPage()
   } else if (reply) {
     showAlert(reply.message)
   }

@@ -1,4 +1,4 @@
-import type { ModelRecord, ReplyOf } from '../actions'
+import { type ModelRecord, readReply } from '../actions'
 import { showToast } from '../dialogs'
 import { runtime } from '../runtime/runtime'
 import { myMessage } from '../session'
@@ -16,9 +16,10 @@ export async function getModelList(): Promise<ModelRecord[] | undefined> {
     const address = setUrlArgs(`${serverUlr}/model?action=getModelList`, 'mobile', phone)
     const { status, text } = await runtime.get(setUrlArgs(address, 'projectno', projectNo), TIME_OUT)
     if (status !== 200) throw new Error(`The server answered ${status}.`)
-    const { success, message, modelList = [] }: ReplyOf<'getModelList'> = JSON.parse(text)
-    if (success) return modelList
-    if (success === false) showToast(message ?? '')
+    const reply = readReply('getModelList', text)
+    if (!reply) throw new Error('The server answered no record.')
+    if (reply.success) return reply.modelList
+    if (reply.success === false) showToast(reply.message)
   } catch {
     showToast('获取模型列表失败,请重试')
   }

@@ -97,10 +97,14 @@ test('when no photo can be read, nothing is sent', async () => {
   expect(photos.thumbnails).toEqual([])
 })
 
-test('a refused upload takes its thumbnails back, and the busy layer goes', async () => {
+test.each([
+  { status: 413, text: 'too large' },
+  { status: 200, text: '<html><a href="/login">登录</a></html>' },
+  { status: 200, text: '{"success":false,"path":"a/b"}' },
+])('an upload answered with $status "$text" takes its thumbnails back', async (answer) => {
   const upload = vi.spyOn(runtime, 'upload').mockImplementation(async () => {
     await expect.element(page.getByRole('status')).toBeVisible()
-    return { status: 413, text: 'too large' }
+    return answer
   })
   const photos = new PagePhotos()
   await capture(photos, await picture('head.png'))

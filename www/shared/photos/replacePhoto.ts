@@ -1,7 +1,7 @@
 import { showAlert } from '../dialogs'
 import { fGetData } from '../fGetData'
 import { runtime } from '../runtime/runtime'
-import { myMessage, storeLogin } from '../session'
+import { myMessage, storeSetting } from '../session'
 import { askSource } from './askSource'
 import { type Folder, uploadPhoto } from './upload'
 import { whileBusy } from './whileBusy'
@@ -19,7 +19,7 @@ export function getIcon(current: string, show: Show): Promise<void> {
   return replacePhoto(current, show, '/client/settings/icon/', async (icon) => {
     const { id: userid, nickname, email, phone: mobile } = myMessage
     const reply = await fGetData('setting', { userid, icon, nickname, email, mobile })
-    if (reply?.success) storeLogin(reply)
+    if (reply?.success) storeSetting(reply, { icon })
     else if (reply) showAlert(reply.message)
     return !!reply?.success
   })

@@ -50,8 +50,13 @@ function compress(photo: File, quality: number, name: string): Promise<File> {
 
 async function send(path: string, form: FormData): Promise<string> {
   const reply = await runtime.upload(addUrl + path, form, TIME_OUT).catch(() => undefined)
-  if (reply?.status !== 200) throw new Error('图片上传失败')
+  if (reply?.status !== 200 || !reply.text.split(',').every(isStored)) throw new Error('图片上传失败')
   return reply.text
+}
+
+/** A path or an address. A server's page about a failure, or its record of one, can come with status 200 too. */
+function isStored(path: string): boolean {
+  return /^[^\s<>{}"][^<>{}"\r\n]*\/[^<>{}"\r\n]*$/.test(path)
 }
 
 /** Two phones can load a page at the same minute and second, and one page can send a photo twice. */

@@ -1,9 +1,10 @@
-import type { Page } from '../actions'
+import { showToast } from '../dialogs'
 import { type Fields, fGetData } from '../fGetData'
+import type { Page } from '../replies'
 import { myMessage } from '../session'
 import type { Source } from './RecordKind'
 
-/** Asks for one page of records, counted from 1. Nothing after a failure or a refusal. */
+/** Asks for one page of records, counted from 1. Nothing after a failure or a refusal, which the user then knows of. */
 export async function askForRows<Row>(
   { action, query, pageSize }: Source,
   page: number,
@@ -11,7 +12,7 @@ export async function askForRows<Row>(
 ): Promise<Page<Row> | undefined> {
   const part = pageSize && { pageindex: page, pagesize: pageSize }
   const reply = await fGetData(action, { ...query, ...part, ...also, projectno: myMessage.projectNo })
-  if (!reply?.dataList || reply.success === false) return undefined
-  const { dataList } = reply
-  return (Array.isArray(dataList) ? { content: dataList, totalPages: 1 } : dataList) as Page<Row>
+  if (reply?.success === false) showToast(reply.message)
+  else if (reply) return reply.dataList as unknown as Page<Row>
+  return undefined
 }

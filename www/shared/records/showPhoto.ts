@@ -10,6 +10,11 @@ import { addLayer } from '../layers'
 
 /** Full screen, alone; a tap closes it. */
 export function showPhoto(address: string): void {
-  const preview = showImagePreview({ images: [address], showIndex: false, onClose: () => gone() })
+  const preview = showImagePreview({
+    images: [address],
+    showIndex: false,
+    closeOnPopstate: false,
+    onClose: () => gone(),
+  })
   const gone = addLayer(() => preview?.close())
 }

@@ -1,6 +1,6 @@
 import { version } from '../../manifest.json'
 import { showAlert } from '../dialogs'
-import { goBack, launchPage, pageAddress } from '../pages'
+import { goBack, launchPage, openPage } from '../pages'
 import { compress } from './compress'
 import { deviceId } from './deviceId'
 import type { HttpReply, Runtime, SharedItem } from './phone'
@@ -20,9 +20,7 @@ export function browserRuntime(): Runtime {
     deviceId: id,
     pushClientId: `browser-${id}`,
     extras: new Map(new URLSearchParams(location.search)),
-    openView: (page, extras) => {
-      location.href = pageAddress(page, extras)
-    },
+    openView: openPage,
     closeView: () => goBack('step'),
     onBackKey: (run) => {
       runBackKey = run

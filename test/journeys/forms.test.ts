@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest'
+import {
+  answer,
+  ask,
+  choose,
+  enterProject,
+  openPhone,
+  pickPhotos,
+  pressBack,
+  servers,
+  tapTwice,
+} from './phone'
+
+async function phoneOfMember(records: object = {}) {
+  const { projectNo, members } = await servers.addProject({
+    projectName: '表单测试',
+    members: [{ name: '孙丽' }],
+    ...records,
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  return { phone, projectno: projectNo }
+}
+
+async function titlesOf(action: string, query: Record<string, string>): Promise<string[]> {
+  const { dataList } = await ask<{ dataList: { content: { title: string }[] } }>(action, {
+    pageindex: 1,
+    pagesize: 99,
+    ...query,
+  })
+  return dataList.content.map(({ title }) => title)
+}
+
+test.each([150, 3000])('on a line of %i ms ten quick taps store one record', async (delay) => {
+  const { phone, projectno } = await phoneOfMember()
+  await phone.goto('/view/addCost.html')
+  await phone.getByPlaceholder('成本项目名称').fill('土方')
+  for (const amount of await phone.getByPlaceholder(/成|本（元）/).all()) {
+    if ((await amount.inputValue()) === '') await amount.fill('300')
+  }
+  await choose(phone, '选择开始日期', '选择开始时刻')
+  await servers.disturb({ name: 'addCostTask', fields: { projectno }, delay, times: 10 })
+  await phone.route('**/cost.html', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, delay))
+    await route.continue()
+  })
+  const { x, y } = (await phone.getByRole('button', { name: '上传成本任务' }).boundingBox()) ?? { x: 0, y: 0 }
+  for (let tap = 0; tap < 10; tap++) await phone.touchscreen.tap(x + 20, y + 20)
+  await phone.getByRole('link', { name: '土方' }).waitFor()
+  expect(await titlesOf('getCostListByProjectNo', { projectno })).toEqual(['土方'])
+})
+
+test('a form outlives the back key, a picker, an upload, a lost network and a refusal', async () => {
+  const { phone, projectno } = await phoneOfMember()
+  await phone.goto('/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6')
+  const send = phone.getByRole('button', { name: '进度任务上传' })
+  await send.tap()
+  await phone.getByPlaceholder('进度名称').fill('六层柱')
+  await phone.getByPlaceholder('进度内容').tap()
+  for (let line = 0; line < 30; line++) await phone.keyboard.insertText('浇筑完成\n')
+  const day = phone.getByRole('button', { name: '选择开始日期' })
+  await day.tap()
+  await phone.locator('.van-picker').waitFor()
+  await pressBack(phone)
+  await phone.locator('.van-picker').waitFor({ state: 'detached' })
+
+  await servers.disturb({ name: 'uploadFileList', delay: 3000 })
+  await pickPhotos(phone, phone.getByRole('button', { name: '选择图片' }), '从手机相册选择', ['www/icon.png'])
+  const upload = phone.getByRole('status', { name: '正在上传' })
+  await upload.waitFor()
+  for (let press = 0; press < 3; press++) await pressBack(phone)
+  expect(await upload.isVisible()).toBe(true)
+  await upload.waitFor({ state: 'detached' })
+  await choose(phone, '选择开始日期', '选择开始时刻', '选择结束日期', '选择结束时刻')
+
+  await phone.context().setOffline(true)
+  await send.tap()
+  await phone.getByText('网络连接失败').waitFor()
+  await phone.context().setOffline(false)
+  await servers.disturb({ name: 'addTask', fields: { projectno }, reply: { success: false } })
+  await send.tap()
+  await expect.poll(async () => (await servers.heard('addTask', { projectno })).length).toBe(1)
+  await send.tap()
+  await answer(phone, '成功')
+
+  await phone.getByRole('link', { name: '六层柱' }).waitFor()
+  expect(await titlesOf('getTaskList', { projectno, type: '进度' })).toEqual(['六层柱'])
+  const [, { fields }] = await servers.heard('addTask', { projectno })
+  expect(fields).toMatchObject({ content: '浇筑完成\n'.repeat(30), images: expect.stringMatching(/\.jpg$/) })
+})
+
+test('a second tap does not reach what the first one has put under the finger', async () => {
+  const { phone, projectno } = await phoneOfMember({ tasks: [{ title: '放线' }] })
+  await phone.goto('/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0')
+  await tapTwice(phone, phone.getByRole('button', { name: '编辑' }))
+  await phone.getByLabel('进度名称').fill('二次放线')
+  expect(await servers.heard('editTask', { title: '放线' })).toEqual([])
+
+  await phone.goto('/view/supplier.html')
+  await tapTwice(phone, phone.getByRole('button', { name: '添加供应商' }))
+  await phone.getByPlaceholder('填写供应商名称').fill('江北')
+  expect(await titlesOf('getTaskList', { projectno, type: '进度' })).toEqual(['放线'])
+})

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { answer, ask, enterProject, openPhone, pressBack, servers } from './phone'
+
+const TASKS = Array.from({ length: 30 }, (_, index) => ({ title: `第${index + 1}项。` }))
+
+test.each([
+  ['keeps', true],
+  ['does not keep', false],
+])('a list comes back as it was, with what has changed, when the browser %s its pages', async (_, keeps) => {
+  const { projectNo: projectno, members } = await servers.addProject({
+    projectName: '返回测试',
+    members: [{ name: '高峰' }],
+    tasks: TASKS,
+  })
+  const phone = await openPhone()
+  // No browser keeps a page that wants to hear of its end.
+  if (!keeps) await phone.addInitScript(() => addEventListener('unload', () => {}))
+  await enterProject(phone, members[0])
+  await phone.getByRole('tab', { name: '首页' }).tap()
+  await phone.getByRole('button', { name: '进度' }).tap()
+
+  const main = phone.locator('main')
+  const cards = phone.locator('a.card')
+  const card = cards.filter({ hasText: '第5项。' })
+  await expect
+    .poll(async () => {
+      await main.evaluate((list) => list.scrollTo(0, list.scrollHeight))
+      return card.count()
+    })
+    .toBe(1)
+  await card.scrollIntoViewIfNeeded()
+  const place = async () => Math.round((await card.boundingBox())?.y ?? 0)
+  const before = await place()
+  await card.tap()
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  await phone.getByLabel('进度内容').fill('改过')
+  await phone.getByRole('button', { name: '保存' }).tap()
+  await answer(phone, '修改成功')
+  const added = { title: '新的', content: '-', starttime: '', endtime: '', remark: '', images: '' }
+  await ask('addTask', { projectno, mobile: members[0].mobile, type: '进度', ...added })
+
+  await pressBack(phone)
+  await card.waitFor()
+  expect(await place()).toBe(before)
+  await card.getByText('改过').waitFor()
+  expect(await place()).toBe(before)
+  expect(await cards.first().innerText()).toContain('新的')
+
+  await pressBack(phone)
+  await phone.getByRole('button', { name: '进度' }).waitFor()
+  expect(await phone.locator('.van-nav-bar__title').innerText()).toBe('首页')
+})
+
+/** Pages that show what a server sent, one for each way in which they do. */
+const PAGES = [
+  'slip.html?x=1',
+  'slip.html?x=2',
+  'view/item.html',
+  'view/role.html',
+  'view/apply.html',
+  'view/aboutUs.html',
+  'view/contract.html',
+  'view/supplierDet.html?pageindex=1&id=0',
+  'view/costDet.html?pageindex=1&id=0',
+  'view/tab-webview-subpage-modellist.html',
+]
+
+test('after a failure every page offers to ask again', async () => {
+  const { members } = await servers.addProject({
+    projectName: '重试测试',
+    members: [{ name: '高峰' }],
+    suppliers: [{ name: '东源' }],
+    costs: [{ title: '土方' }],
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  const again = phone.getByText('加载失败，点击重试')
+  for (const page of PAGES) {
+    await phone.route(/\?action=get/, (route) => route.abort())
+    await phone.goto(`/${page}`)
+    await expect.poll(() => again.count(), { message: page }).toBeGreaterThan(0)
+    await phone.unroute(/\?action=get/)
+    // Some of them stand on another tab.
+    await again.evaluateAll((buttons) => {
+      for (const button of buttons as HTMLElement[]) button.click()
+    })
+    await expect.poll(() => again.count(), { message: page }).toBe(0)
+  }
+})

@@ -1,0 +1,79 @@
+import { myMessage } from './session'
+
+/**
+ * All that the app writes into the browser's history. An entry outlives its page: it keeps what the page showed. And
+ * what lies over a page gets entries of its own, so that the phone's back key, which takes a step back in the history,
+ * doesn't leave the page with it.
+ */
+interface Entry {
+  /** How many entries for what lay over the page this one is above the page's first one. */
+  covers?: number
+  /** Who was signed in, and where. Nobody else sees what the page showed. */
+  owner?: string
+  shown?: Record<string, unknown>
+}
+
+const owner = `${myMessage.id} ${myMessage.projectNo}`
+const entry = (): Entry => history.state ?? {}
+
+let covers = entry().covers ?? 0
+let shown = entry().owner === owner ? (entry().shown ?? {}) : {}
+
+function write(way: 'pushState' | 'replaceState', address?: string): void {
+  const state: Entry = { covers, owner, shown }
+  try {
+    history[way](state, '', address)
+  } catch {
+    // Browsers refuse what is too large, or too much at once. Then the page begins anew when somebody comes back.
+  }
+}
+
+/** What the page remembered under this name when this entry showed it last. */
+export function recall<Value>(name: string): Value | undefined {
+  return shown[name] as Value | undefined
+}
+
+/** Keeps plain data for the time when somebody comes back to the page. */
+export function remember(name: string, value: unknown): void {
+  shown = { ...shown, [name]: value }
+  write('replaceState')
+}
+
+/** Gives the page another address, without leaving it. */
+export function changeAddress(address: string): void {
+  write('replaceState', address)
+}
+
+/** Makes sure that the back key can be pressed so many times before the page is left. */
+export function coverPage(times: number): void {
+  while (covers < times) {
+    covers += 1
+    write('pushState')
+  }
+}
+
+/** Calls back when the back key was pressed on what lies, or lay, over the page. */
+export function onCoverGone(run: () => void): void {
+  addEventListener('popstate', () => {
+    const before = covers
+    covers = entry().covers ?? 0
+    // This entry still has what the page showed before it was covered.
+    write('replaceState')
+    if (covers < before) run()
+  })
+}
+
+export function leaveBackwards(): void {
+  history.go(-1 - covers)
+}
+
+/** Address of the page that `leaveBackwards` leads to, as far as the browser tells. */
+export function addressBehind(): string | undefined {
+  const index = window.navigation?.currentEntry?.index ?? -1
+  return window.navigation?.entries()[index - covers - 1]?.url ?? undefined
+}
+
+/** Whether there is a page behind this one. */
+export function hasPageBehind(): boolean {
+  return history.length > covers + 1
+}
