@@ -17,10 +17,10 @@ export class MeshSides {
   readonly corners: Int32Array
   /** By vertex, the first vertex in the same place. */
   private readonly places: Int32Array
-  /** By the two places of a side: the last corner from which it starts. */
-  private readonly sides = new Map<number, number>()
-  /** From there to the one before; -1 ends the row. */
-  private readonly before: Int32Array
+  /** A corner for each side, in the slot that its two places give. -1 in empty ones. */
+  private readonly sides: Int32Array
+  /** By corner, the next one with the same side; the last leads back to the first. */
+  private readonly next: Int32Array
 
   static of(geometry: JovBufferGeometry): MeshSides {
     const sides = known.get(geometry) ?? new MeshSides(geometry)
@@ -31,11 +31,17 @@ export class MeshSides {
   private constructor(private readonly geometry: JovBufferGeometry) {
     this.corners = cornersOf(geometry)
     this.places = placesOf(geometry)
-    this.before = new Int32Array(this.corners.length)
+    this.sides = emptyTable(this.corners.length)
+    this.next = new Int32Array(this.corners.length)
     for (let corner = 0; corner < this.corners.length; corner++) {
-      const side = this.sideAt(corner)
-      this.before[corner] = this.sides.get(side) ?? -1
-      this.sides.set(side, corner)
+      const slot = this.slotOf(this.corners[corner], this.corners[nextCorner(corner)])
+      const known = this.sides[slot]
+      if (known < 0) {
+        this.sides[slot] = this.next[corner] = corner
+      } else {
+        this.next[corner] = this.next[known]
+        this.next[known] = corner
+      }
     }
   }
 
@@ -50,30 +56,38 @@ export class MeshSides {
 
   /** -1 when the mesh has no such triangle. */
   triangleOf({ a, b, c }: Corners): number {
-    const { corners } = this
-    for (let at = this.sides.get(this.sideOf(a, b)) ?? -1; at >= 0; at = this.before[at]) {
+    const { corners, next } = this
+    const start = this.sides[this.slotOf(a, b)]
+    if (start < 0) return -1
+    let at = start
+    do {
       const first = at - (at % 3)
       const found = corners.subarray(first, first + 3)
       if (found.includes(a) && found.includes(b) && found.includes(c)) return first / 3
-    }
+      at = next[at]
+    } while (at !== start)
     return -1
   }
 
-  /** Calls back for every other triangle at the side that starts from a corner. */
-  forEachBeside(corner: number, callback: (triangle: number) => void): void {
-    for (let at = this.sides.get(this.sideAt(corner)) ?? -1; at >= 0; at = this.before[at]) {
-      if (at !== corner) callback(Math.floor(at / 3))
-    }
+  /** The next corner from which a side between the same places starts. The last one leads back to the first. */
+  beside(corner: number): number {
+    return this.next[corner]
   }
 
-  private sideAt(corner: number): number {
-    return this.sideOf(this.corners[corner], this.corners[nextCorner(corner)])
-  }
-
-  private sideOf(start: number, end: number): number {
-    const { places } = this
+  /** Where the side between two vertices is, or would be. */
+  private slotOf(start: number, end: number): number {
+    const { corners, places, sides } = this
     const low = Math.min(places[start], places[end])
-    return low * places.length + Math.max(places[start], places[end])
+    const high = Math.max(places[start], places[end])
+    let slot = mix(mix(0, low), high) & (sides.length - 1)
+    for (;;) {
+      const corner = sides[slot]
+      if (corner < 0) return slot
+      const from = places[corners[corner]]
+      const to = places[corners[nextCorner(corner)]]
+      if (Math.min(from, to) === low && Math.max(from, to) === high) return slot
+      slot = (slot + 1) & (sides.length - 1)
+    }
   }
 }
 
@@ -95,20 +109,24 @@ function cornersOf({ ib, offsets }: JovBufferGeometry): Int32Array {
   return corners
 }
 
-/** Finds equal positions by their bits, in a table that is never more than half full. */
+/** Slots for so many things, a power of two. Half of them stay empty, so that the next free one is never far. */
+function emptyTable(count: number): Int32Array {
+  return new Int32Array(2 ** Math.ceil(Math.log2(2 * count + 1))).fill(-1)
+}
+
+/** Finds equal positions by their bits. */
 function placesOf({ vb, vbstride }: JovBufferGeometry): Int32Array {
   const count = Math.floor(vb.length / vbstride)
   const places = new Int32Array(count)
-  const size = 2 ** Math.ceil(Math.log2(2 * count + 1))
-  const table = new Int32Array(size).fill(-1)
+  const table = emptyTable(count)
   const position = new Float32Array(3)
   const bits = new Int32Array(position.buffer)
   for (let vertex = 0; vertex < count; vertex++) {
     const at = vertex * vbstride
     // Added to 0, a negative 0 becomes a positive one.
     for (let axis = 0; axis < 3; axis++) position[axis] = vb[at + axis] + 0
-    let slot = mix(mix(mix(0, bits[0]), bits[1]), bits[2]) & (size - 1)
-    while (table[slot] >= 0 && !isSame(vb, table[slot] * vbstride, at)) slot = (slot + 1) & (size - 1)
+    let slot = mix(mix(mix(0, bits[0]), bits[1]), bits[2]) & (table.length - 1)
+    while (table[slot] >= 0 && !isSame(vb, table[slot] * vbstride, at)) slot = (slot + 1) & (table.length - 1)
     if (table[slot] < 0) table[slot] = vertex
     places[vertex] = table[slot]
   }

@@ -1,7 +1,7 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
-import { CAMERA_CHANGE_EVENT } from '../../shared/eventNames'
+import { CAMERA_CHANGE_EVENT, MODEL_UNLOADED_EVENT } from '../../shared/eventNames'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
 import { screenScale } from '../shared/screenScale'
 import { BuildingSnaps, type Snap } from './BuildingSnaps'
@@ -72,6 +72,11 @@ export class Snapper implements Tool {
     this.own.overlay(OVERLAY)
     this.viewer.impl.addOverlay(OVERLAY, marks)
     this.own.listen(CAMERA_CHANGE_EVENT, () => marks.resize())
+    // What has gone can't be picked, and must not be kept in memory.
+    this.own.listen(MODEL_UNLOADED_EVENT, () => {
+      this.buildings.forget()
+      this.show(null)
+    })
     this.own.add(() => kit.dispose())
     this.own.add(() => this.clearOverlay())
   }

@@ -36,26 +36,46 @@ export function flatFaceAt(
     states[triangle] ||= isInPlane(mesh, triangle, normal, level, tolerance) ? 1 : 2
     return states[triangle] === 1
   }
-  const found = [start]
+  const found = new Int32Array(mesh.triangleCount)
   const border: Vector3[] = []
+  let count = 0
+  found[count++] = start
   states[start] = 1
-  for (let i = 0; i < found.length; i++) {
+  for (let i = 0; i < count; i++) {
     for (let corner = 3 * found[i]; corner < 3 * found[i] + 3; corner++) {
       let isInner = false
-      mesh.forEachBeside(corner, (triangle) => {
-        const isNew = states[triangle] === 0
-        if (!belongs(triangle)) return
+      for (let other = mesh.beside(corner); other !== corner; other = mesh.beside(other)) {
+        const neighbour = Math.floor(other / 3)
+        const isNew = states[neighbour] === 0
+        if (!belongs(neighbour)) continue
         isInner = true
-        if (isNew) found.push(triangle)
-      })
+        if (isNew) found[count++] = neighbour
+      }
       if (!isInner) border.push(mesh.position(corner), mesh.position(nextCorner(corner)))
     }
   }
   for (const point of border) point.applyMatrix4(matrix)
-  const vertices = found.flatMap((triangle) =>
-    [0, 1, 2].map((corner) => mesh.position(3 * triangle + corner).applyMatrix4(matrix)),
-  )
+  const vertexAt = (i: number) => mesh.corners[3 * found[Math.floor(i / 3)] + (i % 3)]
+  const vertices = placed(geometry, 3 * count, vertexAt, matrix)
   return { geometry: { vertices }, outline: new Outline(border), has: (triangle) => states[triangle] === 1 }
+}
+
+/** Vertices in the world. Triangles that share one also share its point here. */
+function placed(
+  { vb, vbstride }: JovBufferGeometry,
+  count: number,
+  vertexAt: (i: number) => number,
+  matrix: Matrix4,
+): Vector3[] {
+  const points = new Map<number, Vector3>()
+  return Array.from({ length: count }, (_, i) => {
+    const vertex = vertexAt(i)
+    const known = points.get(vertex)
+    if (known) return known
+    const point = new Vector3().fromArray(vb, vertex * vbstride).applyMatrix4(matrix)
+    points.set(vertex, point)
+    return point
+  })
 }
 
 /** The face of the model file that holds the hit triangle. */
@@ -70,10 +90,7 @@ export function topologyFaceAt(
   const owners = ownersOf(mesh, faces)
   const face = faces[owners[start]]
   if (!face) return null
-  const { vb, vbstride } = geometry
-  const vertices = face.indexList.map((vertex) =>
-    new Vector3().fromArray(vb, vertex * vbstride).applyMatrix4(matrix),
-  )
+  const vertices = placed(geometry, face.indexList.length, (i) => face.indexList[i], matrix)
   return {
     geometry: { vertices, faceId: face.id },
     has: (triangle) => owners[triangle] === owners[start],
