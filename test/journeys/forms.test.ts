@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import {
   answer,
@@ -41,12 +42,16 @@ test.each([150, 3000])('on a line of %i ms ten quick taps store one record', asy
   await choose(phone, '选择开始日期', '选择开始时刻')
   await servers.disturb({ name: 'addCostTask', fields: { projectno }, delay, times: 10 })
   await phone.route('**/cost.html', async (route) => {
-    await new Promise((resolve) => setTimeout(resolve, delay))
+    await sleep(3000)
     await route.continue()
   })
   const { x, y } = (await phone.getByRole('button', { name: '上传成本任务' }).boundingBox()) ?? { x: 0, y: 0 }
-  for (let tap = 0; tap < 10; tap++) await phone.touchscreen.tap(x + 20, y + 20)
-  await phone.getByRole('link', { name: '土方' }).waitFor()
+  // Some before the answer, and some while the next page is on its way.
+  for (let tap = 0; tap < 10; tap++) {
+    await phone.touchscreen.tap(x + 20, y + 20)
+    await sleep(delay / 5)
+  }
+  await phone.getByRole('link', { name: '土方' }).first().waitFor()
   expect(await titlesOf('getCostListByProjectNo', { projectno })).toEqual(['土方'])
 })
 
