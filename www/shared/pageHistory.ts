@@ -67,13 +67,17 @@ export function leaveBackwards(): void {
   history.go(-1 - covers)
 }
 
-/** Address of the page that `leaveBackwards` leads to, as far as the browser tells. */
-export function addressBehind(): string | undefined {
-  const index = window.navigation?.currentEntry?.index ?? -1
-  return window.navigation?.entries()[index - covers - 1]?.url ?? undefined
+/** The app's pages behind this one, the nearest last. Nothing where the browser doesn't tell. */
+function pagesBehind(): NavigationHistoryEntry[] | undefined {
+  const index = window.navigation?.currentEntry?.index
+  return index === undefined ? undefined : navigation.entries().slice(0, Math.max(0, index - covers))
 }
 
-/** Whether there is a page behind this one. */
+/** Address of the page that `leaveBackwards` leads to, as far as the browser tells. */
+export function addressBehind(): string | undefined {
+  return pagesBehind()?.at(-1)?.url ?? undefined
+}
+
 export function hasPageBehind(): boolean {
-  return history.length > covers + 1
+  return (pagesBehind()?.length ?? history.length - covers - 1) > 0
 }
