@@ -162,8 +162,9 @@ test('Escape ends measuring; during a drag it closes nothing', async () => {
   await mouse.move(SKY[0] + 30, SKY[1], { button: 'left' })
   expect(measuring.setActive(false)).toBe(false)
   await mouse.release(SKY[0] + 30, SKY[1])
+  await expect.poll(() => viewer.toolController.getIsLocked()).toBe(false)
   await userEvent.keyboard('{Escape}')
-  expect(measuring.isActive()).toBe(false)
+  await expect.poll(() => measuring.isActive()).toBe(false)
   expect(page.querySelector('#toolbar-measureTool')?.classList).toContain('inactive')
 })
 

@@ -143,7 +143,8 @@ export class MeasurePanel extends DockingPanel {
   private updateResult(): void {
     const { measureTool, icon, result, deltaButton, deltas } = this
     const kind = measureTool.getResultKind()
-    icon.className = kind ? `measure-icon kelv-icon-measure-${kind}` : ''
+    icon.className = `measure-icon kelv-icon-measure-${kind}`
+    icon.hidden = !kind
     result.classList.toggle('measure-initial', !kind)
     if (kind === 'distance') result.textContent = `~ ${measureTool.getDistance('xyz')}`
     else if (kind === 'angle') result.textContent = `~ ${measureTool.getAngle()}`

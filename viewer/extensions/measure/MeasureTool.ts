@@ -6,31 +6,13 @@ import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInt
 import type { Snap } from './BuildingSnaps'
 import crosshair from './crosshair.png?inline'
 import { Indicator } from './Indicator'
+import { MeasuredPair } from './MeasuredPair'
 import type { PairResult } from './marks'
 import { measurePair, radiusOfConcentric } from './pairs'
 import { Snapper } from './Snapper'
-import { type Pick, SNAP_FACE, SNAP_VERTEX, type SnapGeometry, type SnapKind } from './snaps'
-import { angleText, areaText, lengthText, type Writing } from './units'
+import { SNAP_VERTEX } from './snaps'
 
 const CURSOR = `url(${crosshair}) 12 12, auto`
-
-/** By the number of the kind. */
-const KIND_NAMES = ['Vertex', 'Edge', 'Face', 'Circular Arc', 'Curved Edge', 'Curved Face']
-
-type DistanceName = 'xyz' | 'x' | 'y' | 'z'
-
-/** All texts are ready to be shown. */
-export interface Measurement {
-  from?: string
-  to?: string
-  distance: string
-  deltaX: string
-  deltaY: string
-  deltaZ: string
-  angle: string
-  unitType: string
-  precision: number
-}
 
 /** What is being waited for. */
 const NOTHING = 0
@@ -41,7 +23,7 @@ const SECOND_PICK = 2
  * Measures between two things that the user clicks or taps one after the other. What lies under the pointer is found by
  * the snapper, which stands above this tool and sees every event first.
  */
-export class MeasureTool implements Tool {
+export class MeasureTool extends MeasuredPair implements Tool {
   /** Runs after each change of what there is to tell. */
   onChange: () => void = () => {}
   /** Whether only the two measured objects are to be seen. */
@@ -56,15 +38,9 @@ export class MeasureTool implements Tool {
   /** Where a button went down that may become a click; the way to a click is no movement. */
   private pressedAt: { x: number; y: number } | null = null
   private isDragging = false
-  private first: Snap | null = null
-  private second: Snap | null = null
-  /** In the model's unit. */
-  private distances: Record<DistanceName, number> | null = null
-  private angle = 0
-  private units = ''
-  private precision = 3
 
-  constructor(private readonly viewer: Viewer3D) {
+  constructor(viewer: Viewer3D) {
+    super(viewer)
     this.own = new Belongings(viewer)
     this.snapper = new Snapper(viewer)
     this.indicator = new Indicator(viewer, {
@@ -102,6 +78,7 @@ export class MeasureTool implements Tool {
   }
 
   activate(): void {
+    if (this.active) return
     this.active = true
     this.waitsFor = NOTHING
     this.isDragging = false
@@ -135,119 +112,12 @@ export class MeasureTool implements Tool {
     this.onChange()
   }
 
-  // --- Figures ------------------------------------------------------------------------------------------------
-
-  getUnits(): string {
-    return this.units
-  }
-
-  setUnits(units: string): void {
-    if (units === this.units) return
-    this.units = units
-    this.indicator.redraw()
-  }
-
-  getPrecision(): number {
-    return this.precision
-  }
-
-  setPrecision(precision: number): void {
-    if (precision === this.precision) return
-    this.precision = precision
-    this.indicator.redraw()
-  }
-
-  /** Nothing without a model. */
-  getDistance(name: DistanceName): string {
-    return this.viewer.model ? this.lengthText(this.distances?.[name] ?? 0) : ''
-  }
-
-  getAngle(): string {
-    return angleText(this.angle, this.precision)
-  }
-
-  /** Null while nothing has been measured. */
-  getResultKind(): 'distance' | 'angle' | null {
-    if (!this.second) return null
-    return this.distances ? 'distance' : 'angle'
-  }
-
-  /** A distance between two walls has no parts that would tell anything. */
-  isBetweenFaces(): boolean {
-    return this.first?.kind === SNAP_FACE && this.second?.kind === SNAP_FACE
-  }
-
-  /** Unit and precision that are given stay. */
-  getMeasurement(unitType?: string, precision?: number): Measurement {
-    if (unitType) this.units = unitType
-    if (precision) this.precision = precision
-    return {
-      from: this.first ? KIND_NAMES[this.first.kind] : undefined,
-      to: this.second ? KIND_NAMES[this.second.kind] : undefined,
-      distance: this.getDistance('xyz'),
-      deltaX: this.getDistance('x'),
-      deltaY: this.getDistance('y'),
-      deltaZ: this.getDistance('z'),
-      angle: this.getAngle(),
-      unitType: this.units,
-      precision: this.precision,
-    }
-  }
-
   getIndicator(): Indicator {
     return this.indicator
   }
 
-  getFirstGeometry(): { type: SnapKind | null; geometry: Pick['geometry'] | null } {
-    return { type: this.first?.kind ?? null, geometry: this.first?.geometry ?? null }
-  }
-
-  getSecondGeometry(): { type: SnapKind | null; geometry: Pick['geometry'] | null } {
-    return { type: this.second?.kind ?? null, geometry: this.second?.geometry ?? null }
-  }
-
-  getEdgeLength({ vertices }: SnapGeometry): string {
-    let length = 0
-    for (let i = 0; i + 1 < vertices.length; i += 2)
-      length += this.lengthBetween(vertices[i], vertices[i + 1])
-    return this.lengthText(length)
-  }
-
-  getFaceArea({ vertices }: SnapGeometry): string {
-    const side = new Vector3()
-    const other = new Vector3()
-    let area = 0
-    for (let i = 0; i + 2 < vertices.length; i += 3) {
-      side.subVectors(vertices[i + 1], vertices[i])
-      area += side.cross(other.subVectors(vertices[i + 2], vertices[i])).length() / 2
-    }
-    return areaText(area, this.writing)
-  }
-
-  getCircularArcRadius({ radius, center, vertices }: SnapGeometry): string | undefined {
-    return radius && center ? this.lengthText(this.lengthBetween(center, vertices[0])) : undefined
-  }
-
-  /** A drawing is measured in the scale of the part that holds the first pick. */
-  private lengthBetween(from: Vector3, to: Vector3): number {
-    return distancesOf(...this.inModel(from, to)).xyz
-  }
-
-  private inModel(from: Vector3, to: Vector3): [Vector3, Vector3] {
-    const { model, viewport } = this.first ?? {}
-    if (viewport === undefined) return [from, to]
-    const points: [Vector3, Vector3] = [from.clone(), to.clone()]
-    model?.pageToModel(...points, viewport)
-    return points
-  }
-
-  private lengthText(length: number): string {
-    return lengthText(length, this.writing)
-  }
-
-  private get writing(): Writing {
-    const model = this.first?.model ?? this.viewer.model
-    return { modelUnit: model?.getUnitString() ?? '', unit: this.units, precision: this.precision }
+  protected override figuresChanged(): void {
+    this.indicator.redraw()
   }
 
   // --- Picks --------------------------------------------------------------------------------------------------
@@ -300,11 +170,6 @@ export class MeasureTool implements Tool {
     this.snapper.setFirstClickVpId(viewport ?? null)
   }
 
-  private forgetResult(): void {
-    this.distances = null
-    this.angle = 0
-  }
-
   /** What the pointer is on becomes the first pick, or ends the measurement. False when there is nothing to pick. */
   private take(): boolean {
     const snap = this.snapper.getSnap()
@@ -337,9 +202,7 @@ export class MeasureTool implements Tool {
     this.second = second
     this.waitsFor = NOTHING
     this.keepToViewport()
-    this.forgetResult()
-    if ('angle' in result) this.angle = result.angle
-    else this.distances = distancesOf(...this.inModel(...result.ends))
+    this.keepResult(result)
     if (this.isolates) this.isolateMeasurement()
   }
 
@@ -451,9 +314,4 @@ function isIdentical(first: Snap, second: Snap): boolean {
   return (
     a.vertices.length === b.vertices.length && a.vertices.every((point, i) => point.equals(b.vertices[i]))
   )
-}
-
-function distancesOf(from: Vector3, to: Vector3): Record<DistanceName, number> {
-  const { x, y, z } = from.clone().sub(to)
-  return { xyz: from.distanceTo(to), x: Math.abs(x), y: Math.abs(y), z: Math.abs(z) }
 }

@@ -88,6 +88,10 @@ export class Snapper implements Tool {
     this.buildings.forget()
   }
 
+  deregister(): void {
+    this.deactivate()
+  }
+
   // --- What has been found ------------------------------------------------------------------------------------
 
   isSnapped(): boolean {
