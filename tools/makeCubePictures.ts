@@ -13,22 +13,22 @@ import { FACES, labels } from './cubePictures/labels'
  */
 
 /** Texels a side: a face is 60 CSS pixels wide on the screen. */
-const LABEL_SIZE = 128
+const LABEL_SIDE = 128
 
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {
   const page = await browser.newPage()
   mkdirSync('res/textures', { recursive: true })
-  for (const { name, size, svg } of icons) {
-    const picture = await page.evaluate(drawIcon, { size, svg })
+  for (const { name, side, svg } of icons) {
+    const picture = await page.evaluate(drawIcon, { side, svg })
     writeFileSync(`res/textures/${name}.png`, Buffer.from(picture, 'base64'))
   }
   for (const { language, font, words } of labels) {
     const file = new ByteWriter()
-    writeCubeHeader(file, LABEL_SIZE, 1)
+    writeCubeHeader(file, LABEL_SIDE, 1)
     for (const face of FACES) {
       const word = translated(language, face) ?? words[face]
-      const texels = await page.evaluate(drawLabel, { size: LABEL_SIZE, word, font: font.name })
+      const texels = await page.evaluate(drawLabel, { side: LABEL_SIDE, word, font })
       if (!texels) throw new Error(`The font ${font.name} is missing: install ${font.debianPackage}.`)
       file.data(Buffer.from(texels, 'base64'))
     }

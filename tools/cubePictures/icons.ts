@@ -5,8 +5,8 @@ const OUTLINE = '#5a646e'
 
 interface Icon {
   name: string
-  /** Pixels a side. */
-  size: number
+  /** Pixels. */
+  side: number
   svg: string
 }
 
@@ -42,17 +42,17 @@ const arrow = (color: string) => {
 export const icons: Icon[] = [
   {
     name: 'CXedge1',
-    size: 128,
+    side: 128,
     svg: drawing(
       128,
       `<rect x="1.5" y="1.5" width="125" height="125" fill="none" stroke="#8b96a1" stroke-width="3"/>`,
     ),
   },
-  { name: 'CXhome', size: 64, svg: home(PLAIN) },
-  { name: 'CXhomeS', size: 64, svg: home(MARKED) },
-  { name: 'CXarrows', size: 256, svg: arrows(PLAIN, PLAIN) },
-  { name: 'CXarrowsS0', size: 256, svg: arrows(MARKED, PLAIN) },
-  { name: 'CXarrowsS1', size: 256, svg: arrows(PLAIN, MARKED) },
-  { name: 'CXcontext', size: 64, svg: menu(PLAIN) },
-  { name: 'CXcontextS', size: 64, svg: menu(MARKED) },
+  { name: 'CXhome', side: 64, svg: home(PLAIN) },
+  { name: 'CXhomeS', side: 64, svg: home(MARKED) },
+  { name: 'CXarrows', side: 256, svg: arrows(PLAIN, PLAIN) },
+  { name: 'CXarrowsS0', side: 256, svg: arrows(MARKED, PLAIN) },
+  { name: 'CXarrowsS1', side: 256, svg: arrows(PLAIN, MARKED) },
+  { name: 'CXcontext', side: 64, svg: menu(PLAIN) },
+  { name: 'CXcontextS', side: 64, svg: menu(MARKED) },
 ]

@@ -3,17 +3,35 @@ export const FACES = ['RIGHT', 'LEFT', 'TOP', 'BOTTOM', 'FRONT', 'BACK'] as cons
 
 type Words = Record<(typeof FACES)[number], string>
 
-const chinese = (edition: string) => ({ name: `NotoSansCJK${edition}-Bold`, debianPackage: 'fonts-noto-cjk' })
+export interface Font {
+  name: string
+  debianPackage: string
+  /** Texels. */
+  size: number
+  /** The letter that stands in the middle of a face, accents left aside; else the word as a whole. */
+  letter?: string
+}
+
+const eastAsian = (edition: string): Font => ({
+  name: `NotoSansCJK${edition}-Bold`,
+  debianPackage: 'fonts-noto-cjk',
+  size: 72,
+})
 /** Other fonts lack Ř, Ł or Ğ. */
-const latin = { name: 'DejaVuSansCondensed-Bold', debianPackage: 'fonts-dejavu-extra' }
+const latin: Font = {
+  name: 'DejaVuSansCondensed-Bold',
+  debianPackage: 'fonts-dejavu-extra',
+  size: 36,
+  letter: 'H',
+}
 
 /** The words are those for languages whose table of texts lacks them. */
 export const labels = [
   { language: 'en', font: latin, words: words('FRONT BACK LEFT RIGHT TOP BOTTOM') },
-  { language: 'zh-HANS', font: chinese('sc'), words: words('前 后 左 右 上 下') },
-  { language: 'zh-HANT', font: chinese('tc'), words: words('前 後 左 右 上 下') },
-  { language: 'ja', font: chinese('jp'), words: words('前 後 左 右 上 下') },
-  { language: 'ko', font: chinese('kr'), words: words('앞 뒤 왼쪽 오른쪽 위 아래') },
+  { language: 'zh-HANS', font: eastAsian('sc'), words: words('前 后 左 右 上 下') },
+  { language: 'zh-HANT', font: eastAsian('tc'), words: words('前 後 左 右 上 下') },
+  { language: 'ja', font: eastAsian('jp'), words: words('前 後 左 右 上 下') },
+  { language: 'ko', font: eastAsian('kr'), words: words('앞 뒤 왼쪽 오른쪽 위 아래') },
   { language: 'cs', font: latin, words: words('VPŘEDU VZADU VLEVO VPRAVO NAHOŘE DOLE') },
   { language: 'de', font: latin, words: words('VORN HINTEN LINKS RECHTS OBEN UNTEN') },
   { language: 'es', font: latin, words: words('FRENTE ATRÁS IZQDA. DCHA. ARRIBA ABAJO') },
