@@ -122,6 +122,7 @@ export class CubeScene {
     this.camera.position.copy(direction).setLength(-distance)
     this.camera.up.copy(up)
     this.camera.lookAt(0, 0, 0)
+    this.camera.updateMatrixWorld()
   }
 
   setLabels(labels: CubeTexture): void {

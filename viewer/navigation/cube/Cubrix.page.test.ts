@@ -133,6 +133,18 @@ describe('mouse and fingers', () => {
     expect(viewer.navigation.getCameraUpVector().angleTo(new Vector3(0, 1, 0))).toBeLessThan(1e-3)
   })
 
+  test('a click counts before the first drawing, too', async () => {
+    cube.dtor()
+    show('right')
+    await settled()
+    cube = new Cubrix('', viewer.gyrel, place, '')
+    const [clientX, clientY] = at(0, 0)
+    const event = { clientX, clientY, bubbles: true }
+    place.dispatchEvent(new MouseEvent('mousedown', event))
+    document.dispatchEvent(new MouseEvent('mouseup', event))
+    expect(cube.currentFace).toBe('right')
+  })
+
   test('a locked view is not turned', async () => {
     viewer.navigation.setIsLocked(true)
     await click(...at(180, 0))

@@ -77,6 +77,8 @@ export class Cubrix implements OrientationCube, PointedCube {
     sizes.observe(cubeContainer)
     signal.addEventListener('abort', () => sizes.disconnect())
     this.refreshCube()
+    // Clicks may come before the first drawing.
+    this.aim()
   }
 
   /** May run twice. */
@@ -134,16 +136,22 @@ export class Cubrix implements OrientationCube, PointedCube {
 
   /** For the next display frame; whoever wants a drawing asks the engine's `drawCube`. */
   render(): void {
-    const { renderer, gyrel, compass, viewScale, viewScaleFactorCompass, fade } = this
+    const { renderer, gyrel, fade } = this
+    this.aim()
     if (!renderer || this.width === 0 || this.height === 0) return
-    const ahead = this.inCubeFrame(this.ahead.subVectors(gyrel.center, gyrel.camera.position))
-    const up = this.inCubeFrame(this.up.copy(gyrel.camera.up))
-    this.scene.look(ahead, up, compass ? viewScale * viewScaleFactorCompass : viewScale)
     this.scene.draw(renderer, {
       arrows: !fade.isAway && !gyrel.currentlyAnimating && gyrel.isFaceView(),
       icons: !fade.isAway,
       wanted: this,
     })
+  }
+
+  /** Looks at the cube as the viewer's camera looks at the building. */
+  private aim(): void {
+    const { gyrel, compass, viewScale, viewScaleFactorCompass } = this
+    const ahead = this.inCubeFrame(this.ahead.subVectors(gyrel.center, gyrel.camera.position))
+    const up = this.inCubeFrame(this.up.copy(gyrel.camera.up))
+    this.scene.look(ahead, up, compass ? viewScale * viewScaleFactorCompass : viewScale)
   }
 
   /** Forces a layout, and so never runs in `render`. */
