@@ -12,7 +12,7 @@ export class FadingBatch extends RenderBatch {
 
   /** Nobody evaluates it: a change of any flag may be one of its own. */
   override get shownVersion(): number {
-    return this.frags.flagsVersion + this.depthSortings
+    return this.frags.looks.total + this.depthSortings
   }
 
   override forEachShown(callback: (fragId: number, position: number) => void): void {

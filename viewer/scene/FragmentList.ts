@@ -1,5 +1,6 @@
 import { Box3, type BufferGeometry, Matrix4, Mesh, type Quaternion, type Vector3 } from '../foundation/three'
 import { addBox, clearBox, readBox, writeBox } from '../shared/flatBoxes'
+import { ChangeCounts } from './ChangeCounts'
 import {
   MESH_HIDE,
   MESH_HIGHLIGHTED,
@@ -57,10 +58,9 @@ export class FragmentList {
   geomids: Int32Array
   /** Ids of the materials' objects. */
   materialids: Int32Array
-  /** Rises with every change of a flag that decides in which pass a fragment is drawn. */
-  flagsVersion = 0
-  /** The same for their places. */
-  placesVersion = 0
+  /** Of all that decides in which pass a fragment is drawn, and with which mesh and material. */
+  readonly looks = new ChangeCounts()
+  readonly places = new ChangeCounts()
   /** Rises when other batches draw the fragments from now on. */
   division = 0
   /** See-through for a while: drawn after all others, by the batch that holds them for it. */
@@ -108,7 +108,7 @@ export class FragmentList {
     const kept = fragId < this.fragments.length ? this.vizflags[fragId] & KEPT : MESH_VISIBLE
     const line = isLine ? MESH_ISLINE | (this.linesHidden ? MESH_LINE_HIDDEN : 0) : 0
     this.vizflags[fragId] = kept | MESH_LOADED | line
-    this.flagsVersion++
+    this.looks.add(fragId)
     if (updateFragmentData && meshInfo.matrix) this.place(fragId, geometry, meshInfo.matrix)
   }
 
@@ -122,36 +122,39 @@ export class FragmentList {
   setFlagFragment(fragId: number, flag: number, value: boolean): boolean {
     if (!(fragId < this.getCount()) || this.isFlagSet(fragId, flag) === value) return false
     this.vizflags[fragId] ^= flag
-    this.flagsVersion++
+    this.looks.add(fragId)
     return true
   }
 
   setFlagGlobal(flag: number, value: boolean): void {
     const { vizflags } = this
     for (let i = 0; i < vizflags.length; i++) vizflags[i] = value ? vizflags[i] | flag : vizflags[i] & ~flag
-    this.flagsVersion++
+    this.looks.addForAll()
   }
 
   /** Also those that are still to come. Answers whether that is a change. */
   hideLines(hide: boolean): boolean {
-    const { vizflags, flagsVersion } = this
+    const { vizflags } = this
+    const before = this.looks.total
     this.linesHidden = hide
     for (let i = 0; i < vizflags.length; i++) {
       if ((vizflags[i] & MESH_ISLINE) !== 0) this.setFlagFragment(i, MESH_LINE_HIDDEN, hide)
     }
-    return this.flagsVersion !== flagsVersion
+    return this.looks.total !== before
   }
 
   setFaded(fragId: number, value: boolean): void {
     if (this.faded.has(fragId) === value) return
     if (value) this.faded.add(fragId)
     else this.faded.delete(fragId)
-    this.flagsVersion++
+    this.looks.add(fragId)
   }
 
   setVisibility(fragId: number, value: boolean): void {
     this.setFlagFragment(fragId, MESH_VISIBLE, value)
-    this.allVisibleDirty = true
+    // Hiding needs no look at the others.
+    this.allVisibleDirty = value || !this.isUsed(fragId)
+    this.allVisible &&= value
   }
 
   setFragOff(fragId: number, value: boolean): void {
@@ -210,6 +213,10 @@ export class FragmentList {
     return this.geoms.getGeometry(this.geomids[fragId])
   }
 
+  getTriangleCount(fragId: number): number {
+    return (this.getGeometry(fragId)?.ib.length ?? 0) / 3
+  }
+
   getGeometryId(fragId: number): number {
     return this.geomids[fragId]
   }
@@ -230,7 +237,7 @@ export class FragmentList {
   setMaterial(fragId: number, material: SceneMaterial): void {
     this.materialids[fragId] = material.id
     this.materialmap.set(material.id, material)
-    this.flagsVersion++
+    this.looks.add(fragId)
   }
 
   /** The object that the fragment belongs to; of a drawing, all objects in the mesh. */
@@ -267,7 +274,7 @@ export class FragmentList {
     if (moved) this.animation.write(fragId, scale, rotation, translation)
     else this.animation.reset(fragId)
     this.setFlagFragment(fragId, MESH_MOVED, moved)
-    this.placesVersion++
+    this.places.add(fragId)
   }
 
   /** Fills what is given; answers false for a fragment in its place. */
@@ -326,7 +333,7 @@ export class FragmentList {
 
   private place(fragId: number, geometry: JovBufferGeometry, world: Matrix4): void {
     writeTransform(this.transforms, fragId, world)
-    this.placesVersion++
+    this.places.add(fragId)
     writeBox(this.boxes, fragId * 6, this.geoms.getModelBox(geometry.vktid, placedBox).applyMatrix4(world))
   }
 

@@ -34,6 +34,9 @@ export class ModelIteratorBVH {
   /** Which nodes are worth a visit when only highlighted or hidden fragments are drawn. */
   private readonly contents: Uint8Array
   private contentsVersion = -1
+  /** The same without what is below, and how many changes of the node it knows. */
+  private readonly own: Uint8Array
+  private readonly ownVersions: Int32Array
   /** 1 for nodes below one that lies wholly in view: they need no test of their own. */
   private readonly inView: Uint8Array
   private frustum!: FrustumIntersector
@@ -49,6 +52,9 @@ export class ModelIteratorBVH {
     this.byScreenSize = prioritize_screen_size
     this.waiting = new NodeQueue(nodes.nodeCount)
     this.contents = new Uint8Array(nodes.nodeCount)
+    this.own = new Uint8Array(nodes.nodeCount)
+    this.ownVersions = new Int32Array(nodes.nodeCount).fill(-1)
+    this.divide(primitives)
     this.inView = new Uint8Array(nodes.nodeCount)
     this.batches = Array.from({ length: nodes.nodeCount }, (_, node) => this.makeBatch(node, primitives))
   }
@@ -145,12 +151,25 @@ export class ModelIteratorBVH {
     return this.inTransparent && this.waiting.length === 0
   }
 
+  /** Lets the fragment list count the changes of each node. */
+  private divide(primitives: Int32Array): void {
+    const { nodes, frags } = this
+    const nodeOf = new Int32Array(primitives.length)
+    for (let node = 0; node < nodes.nodeCount; node++) {
+      const start = nodes.getPrimStart(node)
+      const end = start + nodes.getPrimCount(node)
+      for (let i = start; i < end; i++) nodeOf[primitives[i]] = node
+    }
+    frags.looks.divide(nodeOf, nodes.nodeCount)
+    frags.places.divide(nodeOf, nodes.nodeCount)
+  }
+
   private makeBatch(node: number, primitives: Int32Array): RenderBatch | undefined {
     const { nodes } = this
     const count = nodes.getPrimCount(node)
     if (count === 0) return undefined
     const start = nodes.getPrimStart(node)
-    const batch = new RenderBatch(this.frags, primitives, start, count)
+    const batch = new RenderBatch(this.frags, primitives, start, count, node)
     batch.lastItem = start + count
     batch.numAdded = count
     batch.sortObjects = (nodes.getFlags(node) & TRANSPARENT) !== 0
@@ -183,24 +202,33 @@ export class ModelIteratorBVH {
     if (area > 0) this.waiting.push(node, area)
   }
 
+  /** Looks only into batches in which something has changed. */
   private renewContents(): void {
-    const { nodes, contents, frags } = this
-    if (this.contentsVersion === frags.flagsVersion) return
-    this.contentsVersion = frags.flagsVersion
-    const { vizflags } = frags
+    const { nodes, contents, own, ownVersions, frags } = this
+    const { looks } = frags
+    if (this.contentsVersion === looks.total) return
+    this.contentsVersion = looks.total
     for (let node = nodes.nodeCount - 1; node >= 0; node--) {
+      const version = looks.of(node)
+      if (ownVersions[node] !== version) own[node] = this.contentsOf(node)
+      ownVersions[node] = version
       const left = nodes.getLeftChild(node)
-      let found = left === -1 ? 0 : contents[left] | contents[left + 1]
-      this.batches[node]?.forEachNoMesh(
-        (fragId) => {
-          const flags = vizflags[fragId]
-          if ((flags & MESH_HIGHLIGHTED) !== 0) found |= HAS_HIGHLIGHTED
-          if ((flags & MESH_VISIBLE) === 0) found |= HAS_HIDDEN
-        },
-        0,
-        true,
-      )
-      contents[node] = found
+      contents[node] = own[node] | (left === -1 ? 0 : contents[left] | contents[left + 1])
     }
+  }
+
+  private contentsOf(node: number): number {
+    const { vizflags } = this.frags
+    let found = 0
+    this.batches[node]?.forEachNoMesh(
+      (fragId) => {
+        const flags = vizflags[fragId]
+        if ((flags & MESH_HIGHLIGHTED) !== 0) found |= HAS_HIGHLIGHTED
+        if ((flags & MESH_VISIBLE) === 0) found |= HAS_HIDDEN
+      },
+      0,
+      true,
+    )
+    return found
   }
 }

@@ -1,14 +1,13 @@
 import { Box3, type Mesh } from '../foundation/three'
 import { addBox, clearBox, readBox, writeBox } from '../shared/flatBoxes'
 import type { FragmentList } from './FragmentList'
-import { CONTAINS, type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
+import { type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
 import {
   MESH_HIGHLIGHTED,
   MESH_ISLINE,
   MESH_LOADED,
   MESH_MOVED,
   MESH_OFF,
-  MESH_RENDERFLAG,
   MESH_VISIBLE,
   RENDER_HIDDEN,
   RENDER_HIGHLIGHTED,
@@ -17,15 +16,16 @@ import {
 import type { PickRay } from './PickRay'
 import { type RayHit, VBIntersector } from './VBIntersector'
 
+/** As a pass: what is drawn for shadow and reflection. */
+const ALL_VISIBLE = -1
+
 /** For each pass, the flags that matter and what they must be for a fragment to be drawn. */
 const PASSES: Record<number, { mask: number; wanted: number }> = {
   [RENDER_NORMAL]: { mask: MESH_VISIBLE | MESH_HIGHLIGHTED | MESH_OFF, wanted: MESH_VISIBLE },
   [RENDER_HIGHLIGHTED]: { mask: MESH_HIGHLIGHTED, wanted: MESH_HIGHLIGHTED },
   [RENDER_HIDDEN]: { mask: MESH_VISIBLE, wanted: 0 },
+  [ALL_VISIBLE]: { mask: MESH_VISIBLE, wanted: MESH_VISIBLE },
 }
-
-/** As a pass: what is drawn for shadow and reflection. */
-const ALL_VISIBLE = -1
 
 // Refilled for every fragment of every batch: batch operations must not start each other.
 const worldBox = new Box3()
@@ -42,9 +42,6 @@ export class RenderBatch {
   /** Draws every fragment with this material; set for one draw and taken off again. */
   overrideMaterial: unknown = null
   sortDone = false
-  /** Milliseconds that drawing this batch takes, averaged. The first draw waits for programs and buffers. */
-  avgFrameTime: number | undefined
-  private wasDrawn = false
   /** Fragments added in rising order; the batch is sorted by material once all have come. */
   numAdded = 0
   readonly boundingBox = new Box3()
@@ -65,10 +62,15 @@ export class RenderBatch {
   /** How often the batch was sorted, by material and by depth. */
   private sortings = 0
   protected depthSortings = 0
-  /** The last evaluation, which holds until a flag changes while all of the batch is in view. */
-  private readonly known = { flagsVersion: -1, drawMode: -1, allHidden: false }
-  /** The flags of that evaluation; -1 when the view had only a part of the batch. */
-  private wholeVersion = -1
+  private drawMode: number = RENDER_NORMAL
+  /** What each pass draws, as it was counted last. */
+  private readonly contents = [RENDER_NORMAL, RENDER_HIGHLIGHTED, RENDER_HIDDEN].map(() => ({
+    looks: -1,
+    triangles: 0,
+    /** No fragment lacked its geometry. */
+    isWhole: false,
+  }))
+  private readonly bounds = { looks: -1, places: -1, countMissing: false }
 
   constructor(
     readonly frags: FragmentList,
@@ -76,6 +78,8 @@ export class RenderBatch {
     private readonly indices: Int32Array | [Int32Array],
     readonly start: number,
     readonly count: number,
+    /** As the fragment list knows it, when it counts the changes of each batch. */
+    private readonly number?: number,
   ) {
     this.lastItem = start
   }
@@ -84,14 +88,9 @@ export class RenderBatch {
     return this.indices instanceof Int32Array ? this.indices : this.indices[0]
   }
 
-  /** Takes note of how long a draw took, and answers what drawing this batch takes as a rule. */
-  takeTime(milliseconds: number): number {
-    const { avgFrameTime: average } = this
-    if (this.wasDrawn) {
-      this.avgFrameTime = average === undefined ? milliseconds : 0.8 * average + 0.2 * milliseconds
-    }
-    this.wasDrawn = true
-    return this.avgFrameTime ?? 0
+  /** That the current pass draws. */
+  get triangles(): number {
+    return this.contents[this.drawMode].triangles
   }
 
   /** The mesh is refilled for the next fragment: use it at once and keep nothing of it. */
@@ -108,33 +107,29 @@ export class RenderBatch {
 
   /** Rises whenever another fragment stands at a position, or one has moved. */
   get partsVersion(): number {
-    return this.frags.placesVersion + this.sortings + this.lastItem
+    return this.frags.places.of(this.number) + this.sortings + this.lastItem
   }
 
-  /** Tells apart for whom `forEachShown` was last prepared. */
+  /** With the same pass and version, `forEachShown` hands out the same fragments. */
   get shownPass(): number {
-    return this.forceVisible ? ALL_VISIBLE : this.known.drawMode
+    return this.forceVisible ? ALL_VISIBLE : this.drawMode
   }
 
-  /**
-   * While it and the pass are the same, `forEachShown` hands out the same fragments. -1 is that of a batch at the edge
-   * of the view, which may show others each time.
-   */
   get shownVersion(): number {
-    const version = this.forceVisible ? this.frags.flagsVersion : this.wholeVersion
-    return version < 0 ? -1 : version + this.depthSortings
+    return this.frags.looks.of(this.number) + this.depthSortings
   }
 
-  /** Calls back with what this pass draws, and its position in the batch. */
+  /** Calls back with what the current pass draws, and its position in the batch. */
   forEachShown(callback: (fragId: number, position: number) => void): void {
-    const { faded } = this.frags
-    const mask = this.forceVisible ? MESH_VISIBLE : MESH_RENDERFLAG
+    const { vizflags, faded } = this.frags
+    const { mask, wanted } = PASSES[this.shownPass]
     // They come after all other parts of the normal pass.
-    const leavesFaded = faded.size > 0 && !this.forceVisible && this.known.drawMode === RENDER_NORMAL
+    const leavesFaded = faded.size > 0 && this.shownPass === RENDER_NORMAL
     this.forEachNoMesh((fragId, position) => {
-      if (this.frags.isFragOff(fragId) || (leavesFaded && faded.has(fragId))) return
-      callback(fragId, position)
-    }, mask)
+      const flags = vizflags[fragId]
+      if ((flags & mask) !== wanted || (flags & MESH_OFF) !== 0) return
+      if (!leavesFaded || !faded.has(fragId)) callback(fragId, position)
+    })
   }
 
   /** Calls back with each fragment and its position in the batch. */
@@ -156,48 +151,37 @@ export class RenderBatch {
   }
 
   /**
-   * Decides for each fragment whether this pass draws it, and answers true when it draws none. `onMissing` hears
-   * of fragments that still have no geometry.
+   * Begins a pass, and answers true when it draws nothing. When a corner of the batch is in view, all of it is drawn:
+   * the GPU leaves out the rest in less time. `onMissing` hears of fragments that still have no geometry.
    */
   applyVisibility(
     drawMode: number,
     frustum: FrustumIntersector,
     onMissing?: (fragId: number) => void,
   ): boolean {
+    this.drawMode = drawMode
     const box = drawMode === RENDER_HIDDEN ? this.boundingBoxHidden : this.boundingBox
-    const place = this.isInView ? CONTAINS : frustum.intersectsBox(box)
-    if (place === OUTSIDE) return true
+    if (!this.isInView && frustum.intersectsBox(box) === OUTSIDE) return true
+    const contents = this.contents[drawMode]
+    const looks = this.frags.looks.of(this.number)
+    if (contents.isWhole && contents.looks === looks) return contents.triangles === 0
 
-    const { vizflags, flagsVersion } = this.frags
-    const { known } = this
-    if (place === CONTAINS && known.flagsVersion === flagsVersion && known.drawMode === drawMode) {
-      return known.allHidden
-    }
+    const { frags, start } = this
+    const { vizflags } = frags
     const order = this.getIndices()
-    const { mask, wanted } = PASSES[drawMode] ?? PASSES[RENDER_NORMAL]
-    const end = this.lastItem
-    let allHidden = true
-    let isWhole = place === CONTAINS
-    for (let i = this.start; i < end; i++) {
+    const { mask, wanted } = PASSES[drawMode]
+    Object.assign(contents, { looks, triangles: 0, isWhole: true })
+    for (let i = start; i < this.lastItem; i++) {
       const fragId = order[i]
-      const flags = vizflags[fragId] & ~MESH_RENDERFLAG
+      const flags = vizflags[fragId]
       if ((flags & MESH_LOADED) === 0) {
+        contents.isWhole = false
         onMissing?.(fragId)
-        isWhole = false
-        continue
-      }
-      if ((flags & mask) === wanted && (place === CONTAINS || this.isFragInView(fragId, frustum))) {
-        vizflags[fragId] = flags | MESH_RENDERFLAG
-        allHidden = false
-      } else {
-        vizflags[fragId] = flags
+      } else if ((flags & mask) === wanted) {
+        contents.triangles += frags.getTriangleCount(fragId)
       }
     }
-    this.wholeVersion = place === CONTAINS ? flagsVersion : -1
-    known.flagsVersion = isWhole ? flagsVersion : -1
-    known.drawMode = drawMode
-    known.allHidden = allHidden
-    return allHidden
+    return contents.triangles === 0
   }
 
   /** Once, when the batch is complete: what looks alike follows each other, and is drawn with fewer calls. */
@@ -261,7 +245,12 @@ export class RenderBatch {
    * what arrives outside the box would never be drawn.
    */
   calculateBounds(countMissing = false): void {
-    const { vizflags, boxes, fragments } = this.frags
+    const { bounds, frags, number } = this
+    const looks = frags.looks.of(number)
+    const places = frags.places.of(number)
+    if (bounds.looks === looks && bounds.places === places && bounds.countMissing === countMissing) return
+    Object.assign(bounds, { looks, places, countMissing })
+    const { vizflags, boxes, fragments } = frags
     const order = this.getIndices()
     clearBox(visibleBox, 0)
     clearBox(hiddenBox, 0)
@@ -295,15 +284,6 @@ export class RenderBatch {
       const mesh = this.frags.getVizmesh(fragId)
       if (mesh) VBIntersector.rayCast(mesh, ray, hits)
     }, MESH_VISIBLE)
-  }
-
-  private isFragInView(fragId: number, frustum: FrustumIntersector): boolean {
-    const { vizflags, boxes } = this.frags
-    const place =
-      (vizflags[fragId] & MESH_MOVED) === 0
-        ? frustum.intersectsBoxAt(boxes, fragId * 6)
-        : frustum.intersectsBox(this.boxOf(fragId))
-    return place !== OUTSIDE
   }
 
   private boxOf(fragId: number): Box3 {

@@ -13,7 +13,7 @@ const NO_PACKS: ReadonlySet<number> = new Set()
 
 /**
  * All loaded models as one scene that is drawn in small portions. A traversal begins with `reset`; `renderSome`
- * then draws batches until the time is used up, picture after picture, until `isDone`.
+ * then draws batches, as many as a picture can take, until `isDone`.
  */
 export class RenderScene {
   private readonly models: RenderModel[] = []
@@ -22,13 +22,7 @@ export class RenderScene {
   private readonly frustum = new FrustumIntersector()
   private readonly ray = new PickRay()
   private readonly union = new Box3()
-  private drawMode: number = RENDER_NORMAL
-  private drawn = 0
   private done = false
-  /** Where the first portion of the last picture ended, while the camera keeps moving. */
-  private lastBatch: RenderBatch | null = null
-  /** How many batches such a portion may have, when the view has changed and its last one does not come. */
-  private mostDrawn = 0
 
   addModel(model: RenderModel): void {
     this.models.push(model)
@@ -40,8 +34,6 @@ export class RenderScene {
     if (index < 0) return false
     this.models.splice(index, 1)
     this.candidates.splice(index, 1)
-    // It may be the model's, and would keep all of it in memory.
-    this.lastBatch = null
     return true
   }
 
@@ -57,9 +49,7 @@ export class RenderScene {
   resetNeedsRender(): void {}
 
   reset(camera: Camera, drawMode: number = RENDER_NORMAL, moved = false): void {
-    this.drawMode = drawMode
     this.done = false
-    this.drawn = 0
     this.frustum.reset(camera)
     this.candidates = this.models.map((model) => {
       model.resetIterator(camera, this.frustum, drawMode, moved)
@@ -67,40 +57,18 @@ export class RenderScene {
     })
   }
 
-  /**
-   * Draws batches for so many milliseconds and answers what is left of them. While the camera moves, each picture
-   * ends with the same batch as the one before, or parts would flicker. When that leaves half of the time unused, or
-   * takes twice as many batches as time allowed before, time decides again. All this is for the normal pass; the
-   * others draw some of the same batches, and would end too soon.
-   */
-  renderSome(draw: (batch: RenderBatch) => void, budget: number): number {
-    const isNormal = this.drawMode === RENDER_NORMAL
-    const isFirst = this.drawn === 0 && isNormal
-    let timeRemaining = budget
-    let end = isFirst ? this.lastBatch : null
-    let started = performance.now()
-    let batch: RenderBatch | null = null
-    for (;;) {
-      const model = this.mostImportant()
-      if (model < 0) {
-        this.done = true
-        break
-      }
-      batch = this.candidates[model] as RenderBatch
-      // Preparing the model's next batch counts into the time as well.
-      this.candidates[model] = this.models[model].nextBatch()
+  /** Draws batches until they have so many triangles, and answers what is left of these. */
+  renderSome(draw: (batch: RenderBatch) => void, triangles: number): number {
+    let left = triangles
+    for (let model = this.mostImportant(); model >= 0; model = this.mostImportant()) {
+      const batch = this.candidates[model] as RenderBatch
       draw(batch)
-      this.drawn++
-      const now = performance.now()
-      timeRemaining -= batch.takeTime(now - started)
-      started = now
-      if (batch === end && timeRemaining > budget / 2) end = null
-      if (end ? batch === end || this.drawn >= this.mostDrawn : timeRemaining <= 0) break
+      this.candidates[model] = this.models[model].nextBatch()
+      left -= batch.triangles
+      if (left <= 0) break
     }
-    const isEnd = !end || batch === end
-    if (isNormal) this.lastBatch = isFirst && isEnd && !this.done ? batch : null
-    if (isFirst && !end) this.mostDrawn = 2 * this.drawn
-    return timeRemaining
+    this.done = this.mostImportant() < 0
+    return left
   }
 
   isDone(): boolean {

@@ -10,7 +10,7 @@ export const MESH_MOVED = 0x10
 export const MESH_LINE_HIDDEN = 0x20
 /** Has its geometry. */
 export const MESH_LOADED = 0x40
-/** To be drawn in the current pass. */
+/** A published name. What a pass draws is `RenderBatch.forEachShown`'s to tell. */
 export const MESH_RENDERFLAG = 0x80
 
 /** Whoever has one of these is off. */

@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { boxAt, GLASS, makeModel, makeWholeModel, type Part } from '../../test/fixtures/makeModel'
 import {
   Box3,
@@ -60,10 +60,14 @@ test('every visible fragment in view is drawn once, glass last, however the came
         return frags.isFragVisible(fragId) && frustum.intersectsBox(box) !== OUTSIDE ? fragId : []
       })
       const order = drawn(model, camera)
-      expect(sorted(order)).toEqual(inView)
+      const seen = new Set(order)
+      expect(order).toHaveLength(seen.size)
+      expect(inView.filter((fragId) => !seen.has(fragId))).toEqual([])
+      expect(order.filter((fragId) => !frags.isFragVisible(fragId))).toEqual([])
       const firstGlass = order.findIndex((fragId) => parts[fragId].isGlass)
       if (firstGlass >= 0) expect(order.slice(firstGlass).every((fragId) => parts[fragId].isGlass)).toBe(true)
     }
+    expect(drawn(model, cameraAt(overview, new Vector3(0, 0, 400)))).toEqual([])
   }
 })
 
@@ -154,8 +158,7 @@ test('what is highlighted, hidden or moved is found in its pass, and what arrive
   const away = new Vector3(1000, 0, 0)
   model.getFragmentList().updateAnimTransform(5, null, null, away)
   model.visibleBoundsDirty = true
-  expect(drawn(model, camera)).not.toContain(5)
-  expect(drawn(model, cameraAt(new Vector3(1005, 0, 10), new Vector3(1005, 0, 0)))).toEqual([5])
+  expect(drawn(model, cameraAt(new Vector3(1005, 0, 10), new Vector3(1005, 0, 0)))).toContain(5)
   expect(model.getVisibleBounds().max.x).toBeGreaterThan(1000)
 })
 
@@ -197,51 +200,26 @@ describe('drawing within a budget', () => {
   }
   const camera = cameraAt(new Vector3(25, 10, 100), new Vector3(25, 10, 0))
 
-  test('stops when the time is used up, and at the same place while the camera moves', () => {
-    let now = 0
-    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
+  test('stops when a picture has enough triangles, and goes on in the next one', () => {
     const size = fragmentsPerBatch(false, false)
+    const perBatch = 12 * size
     const scene = sceneOf(size * 6)
-    const draw = (milliseconds: number) => {
+    const draw = (triangles: number) => {
       let count = 0
-      scene.renderSome(() => {
-        now += 10
-        count++
-      }, milliseconds)
-      return count
+      const left = scene.renderSome(() => count++, triangles)
+      return [count, left, scene.isDone()]
     }
     scene.reset(camera)
-    // A first draw waits for much that no other does.
-    expect(draw(10)).toBe(6)
+    expect(draw(0)).toEqual([1, -perBatch, false])
+    expect(draw(2.5 * perBatch)).toEqual([3, -0.5 * perBatch, false])
+    expect(draw(3 * perBatch)).toEqual([2, perBatch, true])
+    // While the camera moves, each picture begins anew. What is hidden takes no share.
+    const [model] = scene.getModels()
+    for (let fragId = 0; fragId < size + 33; fragId++) model.setVisibility(fragId, false)
     scene.reset(camera)
-    expect(draw(0)).toBe(1)
-    expect(draw(25)).toBe(3)
-    expect(draw(1000)).toBe(2)
-    expect(scene.isDone()).toBe(true)
-
-    // Each picture begins anew, as it does while the camera moves.
-    const pictures = (...budgets: number[]) =>
-      budgets.map((milliseconds) => {
-        scene.reset(camera)
-        return draw(milliseconds)
-      })
-    expect(pictures(35, 0, 70)).toEqual([4, 4, 4])
-    // Going on without a reset ends the run.
-    draw(0)
-    expect(pictures(15)).toEqual([2])
-    // The last one would leave most of the time unused.
-    expect(pictures(50)).toEqual([5])
-    draw(0)
-    expect(pictures(15, 15)).toEqual([2, 2])
-    // The second batch, which was the last one, is gone.
-    for (let fragId = size; fragId < 2 * size; fragId++) scene.getModels()[0].setVisibility(fragId, false)
-    expect(pictures(15, 15)).toEqual([4, 2])
-    // Now the third one is the last.
-    for (const batch of [2, 4]) scene.getModels()[0].setHighlighted(batch * size, true)
-    scene.reset(camera, RENDER_HIGHLIGHTED)
-    expect(draw(15)).toBe(2)
-    expect(pictures(0)).toEqual([2])
-    clock.mockRestore()
+    expect(draw(2 * perBatch)).toEqual([3, 12 * 33 - perBatch, false])
+    scene.reset(camera, RENDER_HIDDEN)
+    expect(draw(2 * perBatch)).toEqual([2, perBatch - 12 * 33, true])
   })
 
   test('an empty scene is done and answers nothing', () => {

@@ -10,12 +10,14 @@ const MAX_DEPTH = 15
 /** More than the tree is ever deep, halving included. */
 const STACK_SIZE = 64
 
-/** The more parts a leaf has, the more of them share a mesh and are drawn in one call. */
-const FRAGMENTS_PER_LEAF = 1024
-/** Of inner nodes, which are drawn early, and of leaves with glass, which are sorted for every picture. */
-const FEW = 32
+/** One call draws a leaf, however many parts it has. But all of it is looked at when one of them changes. */
+const PER_LEAF = 4096
+/** Glass is sorted for every picture. */
+const GLASS_PER_LEAF = 1024
+/** The first parts of a range stay at its node, to be drawn early. */
+const PER_INNER_NODE = 32
 /** Few enough to stop after any node when a picture must end. */
-const POLYGONS_PER_NODE = 100_000
+const POLYGONS_PER_NODE = 200_000
 
 /** What the hierarchy is built from: columns of the fragment list. */
 export interface BoxedFragments {
@@ -101,10 +103,13 @@ export class BVHBuilder {
 
   private setLimits(options: BvhBuildOptions): void {
     const { useSlimNodes, isWeakDevice } = options
-    const leaf = options.frags_per_leaf_node ?? (useSlimNodes ? 1 : FRAGMENTS_PER_LEAF)
-    this.opaque = { leaf, inner: options.frags_per_inner_node ?? (useSlimNodes ? 0 : Math.min(leaf, FEW)) }
+    const leaf = options.frags_per_leaf_node ?? (useSlimNodes ? 1 : PER_LEAF)
+    this.opaque = {
+      leaf,
+      inner: options.frags_per_inner_node ?? (useSlimNodes ? 0 : Math.min(leaf, PER_INNER_NODE)),
+    }
     this.transparent = {
-      leaf: options.frags_per_leaf_node_transparent ?? Math.min(leaf, FEW),
+      leaf: options.frags_per_leaf_node_transparent ?? Math.min(leaf, GLASS_PER_LEAF),
       inner: options.frags_per_inner_node_transparent ?? 0,
     }
     const polygons = isWeakDevice ? POLYGONS_PER_NODE / 2 : POLYGONS_PER_NODE

@@ -57,7 +57,7 @@ export class BatchParts {
       kept = { list: new DrawList(batch, this, override), pass, override, version: -1 }
       lists.push(kept)
     }
-    if (kept.version !== version || version < 0 || !kept.list.isCurrent()) kept.list.fill()
+    if (kept.version !== version || !kept.list.isCurrent()) kept.list.fill()
     kept.version = version
     return kept.list
   }

@@ -3,26 +3,26 @@ import type { ViewerMaterial } from '../ViewerMaterial'
 import type { BatchParts } from './BatchParts'
 import { chooseMaterial } from './chooseMaterial'
 import { FragmentRun } from './FragmentRun'
-import type { MeshBuffer } from './MeshBuffer'
+import type { MeshRange } from './MeshBuffer'
 import { isShared } from './ModelMeshes'
 import { normalsOf } from './normalsOf'
 import { PartCall } from './PartCall'
 import type { Normals } from './programHeaders'
 import type { Surfaces } from './Surfaces'
 
-type Step = PartCall | FragmentRun
-
 /** What one pass draws of a batch, in as few calls as possible. It is filled anew only when something has changed. */
 export class DrawList {
-  private steps: Step[] = []
+  private steps: (PartCall | FragmentRun)[] = []
   /** Of the last time, to be filled again. */
   private spare: PartCall[] = []
-  // The last part, as long as the next one may join its run.
+  // The last part. Most have the mesh and the material of the one before.
   private call: PartCall | null = null
+  private range!: MeshRange
+  private paint = 0
   private position = 0
   private geometryId = 0
   private materialId = 0
-  private isTurned = 0
+  private isTurned = false
 
   constructor(
     private readonly batch: RenderBatch,
@@ -34,7 +34,7 @@ export class DrawList {
     this.spare = this.steps.filter((step) => step instanceof PartCall)
     this.steps = []
     this.call = null
-    this.batch.forEachShown(this.visit)
+    this.batch.forEachShown(this.add)
   }
 
   draw(surfaces: Surfaces): void {
@@ -46,76 +46,73 @@ export class DrawList {
     return true
   }
 
-  private readonly visit = (fragId: number, position: number): void => {
+  private readonly add = (fragId: number, position: number): void => {
     const { geomids, materialids } = this.batch.frags
-    const geometryId = geomids[fragId]
-    const materialId = materialids[fragId]
-    const isTurned = this.parts.table?.isTurned[position] ?? 0
-    if (
-      this.call &&
-      position === this.position + 1 &&
-      geometryId === this.geometryId &&
-      materialId === this.materialId &&
-      isTurned === this.isTurned
-    ) {
-      this.call.extend()
+    const isTurned = this.parts.table?.isTurned[position] === 1
+    const isAlike =
+      this.call !== null && geomids[fragId] === this.geometryId && materialids[fragId] === this.materialId
+    if (isAlike && isTurned === this.isTurned && position === this.position + 1) {
+      this.call?.repeat(this.range, this.paint, position, isTurned)
+    } else if (isAlike && !this.call?.isFull) {
+      this.call?.add(this.range, this.paint, position, isTurned)
     } else {
-      this.call = this.begin(fragId, position, isTurned === 1)
+      this.geometryId = geomids[fragId]
+      this.materialId = materialids[fragId]
+      this.addOther(fragId, position, isTurned)
     }
-    this.position = position
-    this.geometryId = geometryId
-    this.materialId = materialId
     this.isTurned = isTurned
+    this.position = position
   }
 
-  /** Answers the call whose run the next part may join. */
-  private begin(fragId: number, position: number, isTurned: boolean): PartCall | null {
-    const { frags } = this.batch
+  private addOther(fragId: number, position: number, isTurned: boolean): void {
+    this.call = null
+    const { frags, sortObjects } = this.batch
+    const { table, meshes } = this.parts
     const geometry = frags.getGeometry(fragId)
     const material = chooseMaterial(frags.getMaterial(fragId) as ViewerMaterial | null, this.override)
-    if (!geometry || !material) return null
-    const { table, meshes } = this.parts
-    const normals = normalsOf(geometry)
+    if (!geometry || !material) return
+    // Decals on glass must be drawn before the glass in front of them.
+    const isAlone = material.transparent && Boolean(material.decals?.length)
     // Glass lies over what is behind it, and a line of a drawing over those before it.
-    const isOrdered = this.batch.sortObjects || geometry.is2d
-    const open = isAlone(material) ? [] : isOrdered ? this.steps.slice(-1) : this.steps
+    const isOrdered = sortObjects || geometry.is2d
+    const firstOpen = isAlone ? this.steps.length : isOrdered ? this.steps.length - 1 : 0
+    const normals = normalsOf(geometry)
     if (!table || material.wireframe || !isShared(geometry)) {
-      this.runFor(open, material, normals).add(fragId)
-      return null
+      this.runFor(firstOpen, material, normals).add(fragId)
+      return
     }
-    const range = meshes.rangeOf(geometry)
-    const call = this.callFor(open, material, range.buffer, normals)
-    const mayGoOn = call.add(material, range, position, isTurned)
-    return mayGoOn && !isAlone(material) ? call : null
+    this.range = meshes.rangeOf(geometry)
+    const call = this.callFor(firstOpen, material, normals)
+    call.add(this.range, this.paint, position, isTurned)
+    if (!isAlone) this.call = call
   }
 
-  private callFor(
-    open: readonly Step[],
-    material: ViewerMaterial,
-    buffer: MeshBuffer,
-    normals: Normals,
-  ): PartCall {
-    for (const step of open) {
-      if (step instanceof PartCall && step.canTake(material, buffer)) return step
+  /** Sets the paint as well. */
+  private callFor(firstOpen: number, material: ViewerMaterial, normals: Normals): PartCall {
+    const { steps, spare } = this
+    const { buffer } = this.range
+    for (let i = Math.max(firstOpen, 0); i < steps.length; i++) {
+      const step = steps[i]
+      if (!(step instanceof PartCall) || step.buffer !== buffer || step.isFull) continue
+      this.paint = step.paintOf(material)
+      if (this.paint >= 0) return step
     }
-    const old = this.spare.findIndex((call) => call.buffer === buffer)
-    const call = old >= 0 ? this.spare.splice(old, 1)[0] : this.parts.newCall(buffer, normals)
+    const old = spare.findIndex((step) => step.buffer === buffer)
+    const call = old >= 0 ? spare.splice(old, 1)[0] : this.parts.newCall(buffer, normals)
     call.begin(material)
-    this.steps.push(call)
+    steps.push(call)
+    this.paint = 0
     return call
   }
 
-  private runFor(open: readonly Step[], material: ViewerMaterial, normals: Normals): FragmentRun {
-    for (const step of open) {
+  private runFor(firstOpen: number, material: ViewerMaterial, normals: Normals): FragmentRun {
+    const { steps } = this
+    for (let i = Math.max(firstOpen, 0); i < steps.length; i++) {
+      const step = steps[i]
       if (step instanceof FragmentRun && step.material === material && step.normals === normals) return step
     }
     const run = this.parts.newRun(material, normals)
-    this.steps.push(run)
+    steps.push(run)
     return run
   }
-}
-
-/** Decals on glass must be drawn before the glass in front of them. */
-function isAlone({ transparent, decals }: ViewerMaterial): boolean {
-  return transparent && Boolean(decals?.length)
 }

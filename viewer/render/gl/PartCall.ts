@@ -5,7 +5,7 @@ import type { Device } from './Device'
 import type { GlState } from './GlState'
 import type { MeshBuffer, MeshRange } from './MeshBuffer'
 import type { PartTable } from './PartTable'
-import { areAlike, isPlain } from './paints'
+import { areAlike, areDrawnAlike, isPlain } from './paints'
 import { MOST_PAINTS, type Normals } from './programHeaders'
 import { type Pass, type Shape, showsBackFirst } from './Surfaces'
 import type { View } from './View'
@@ -19,7 +19,10 @@ export class PartCall implements Shape {
   /** Plain materials, which the runs name by number. Without any, all runs have `material`. */
   readonly paints: PhongMaterial[] = []
   material!: ViewerMaterial
-  private backFirst = false
+  /** Of glass, each part shows its back and then its front, before the next one comes: it has two runs. */
+  private isBackFirst = false
+  /** Of all paints together: each of them only rises. */
+  private versions = 0
   private length = 0
   /** Indices of each run, and where they begin, in bytes. */
   private counts = new Int32Array(8)
@@ -37,42 +40,51 @@ export class PartCall implements Shape {
     readonly normals: Normals,
   ) {}
 
+  get isFull(): boolean {
+    return this.length + 2 > this.device.mostRuns
+  }
+
   /** Empties it for parts with this material, and others that look like it. */
   begin(material: ViewerMaterial): void {
     this.material = material
-    this.backFirst = showsBackFirst(material)
-    this.length = this.paints.length = 0
-    if (isPlain(material)) this.paints.push(material)
+    this.isBackFirst = showsBackFirst(material)
+    this.length = this.paints.length = this.versions = 0
+    if (isPlain(material)) this.addPaint(material)
   }
 
-  canTake(material: ViewerMaterial, buffer: MeshBuffer): boolean {
+  /** Answers the number that `add` wants for parts with this material, -1 when they don't fit in. */
+  paintOf(material: ViewerMaterial): number {
     const { paints } = this
-    if (buffer !== this.buffer || this.length + 2 > this.device.mostRuns) return false
-    if (material === this.material) return true
-    if (paints.length === 0 || !isPlain(material) || !areAlike(material, paints[0])) return false
-    return paints.length < MOST_PAINTS || paints.includes(material)
+    if (material === this.material) return 0
+    if (paints.length === 0) return -1
+    const known = paints.indexOf(material as PhongMaterial)
+    if (known >= 0) return known
+    const canJoin = paints.length < MOST_PAINTS && isPlain(material) && areAlike(material, paints[0])
+    return canJoin ? this.addPaint(material) : -1
   }
 
-  /** Begins a run with the part at a position of the batch. Answers whether the next part may join it. */
-  add(material: ViewerMaterial, range: MeshRange, position: number, isTurned: boolean): boolean {
-    const paint = this.paintOf(material)
-    // Of glass, each part shows its back and its front before the next one comes.
-    if (this.backFirst) this.addRun(range, position, paint, !isTurned, true)
-    this.addRun(range, position, paint, isTurned, false)
-    return !this.backFirst
+  /** Draws the part at a position of the batch. */
+  add(range: MeshRange, paint: number, position: number, isTurned: boolean): void {
+    if (this.isBackFirst) this.addRun(range, paint, position, !isTurned, true)
+    this.addRun(range, paint, position, isTurned, false)
   }
 
-  /** The next part of the batch joins the last run. */
-  extend(): void {
-    this.copies[this.length - 1]++
+  /** The same for the next part, which has the mesh and the paint of the last one. */
+  repeat(range: MeshRange, paint: number, position: number, isTurned: boolean): void {
+    if (this.isBackFirst) this.add(range, paint, position, isTurned)
+    else this.copies[this.length - 1]++
   }
 
   /** Whether one program still serves all: materials may be switched at any time. */
   isCurrent(): boolean {
-    const { paints, material } = this
-    if (showsBackFirst(material) !== this.backFirst) return false
-    for (const paint of paints) if (!isPlain(paint) || !areAlike(paint, paints[0])) return false
-    return true
+    const { paints } = this
+    if (showsBackFirst(this.material) !== this.isBackFirst) return false
+    let versions = 0
+    for (const paint of paints) {
+      if (!areDrawnAlike(paint, paints[0])) return false
+      versions += paint.version
+    }
+    return versions === this.versions
   }
 
   draw({ program, sides, uvChannel }: Pass): void {
@@ -94,17 +106,15 @@ export class PartCall implements Shape {
     }
   }
 
-  private paintOf(material: ViewerMaterial): number {
-    const { paints } = this
-    if (paints.length === 0) return 0
-    const known = paints.indexOf(material as PhongMaterial)
-    return known >= 0 ? known : paints.push(material as PhongMaterial) - 1
+  private addPaint(material: PhongMaterial): number {
+    this.versions += material.version
+    return this.paints.push(material) - 1
   }
 
   private addRun(
     range: MeshRange,
-    position: number,
     paint: number,
+    position: number,
     isTurned: boolean,
     isBack: boolean,
   ): void {

@@ -7,38 +7,42 @@ export const PAINT_SIZE = 16
 /** Whether a few numbers tell all about a surface: it has no pictures and nothing unusual. */
 export function isPlain(material: ViewerMaterial): material is PhongMaterial {
   if (!(material instanceof PhongMaterial) || material.wireframe || material.hatchParams) return false
-  if (material.map || material.specularMap || material.alphaMap) return false
+  if (material.map || material.specularMap || material.alphaMap || material.wrapAround) return false
   if (material.bumpMap || material.normalMap || material.decals?.length) return false
   for (const _ in material.defines) return false
   return true
 }
 
-/** Whether plain surfaces differ in their paint alone, so that one program can draw both at once. */
+/** Whether plain surfaces differ in their paint alone, so that one program draws both at once. */
 export function areAlike(one: PhongMaterial, other: PhongMaterial): boolean {
   return (
-    one === other ||
-    (one.transparent === other.transparent &&
-      one.side === other.side &&
-      one.cutplanes === other.cutplanes &&
-      one.metal === other.metal &&
-      one.clearcoat === other.clearcoat &&
-      one.wrapAround === other.wrapAround &&
-      one.vertexColors === other.vertexColors &&
-      one.alphaTest === other.alphaTest &&
-      one.takesLighting === other.takesLighting &&
-      one.mrtNormals === other.mrtNormals &&
-      one.mrtIdBuffer === other.mrtIdBuffer &&
-      one.blending === other.blending &&
-      one.depthTest === other.depthTest &&
-      one.depthWrite === other.depthWrite &&
-      one.polygonOffset === other.polygonOffset &&
-      one.polygonOffsetFactor === other.polygonOffsetFactor &&
-      one.polygonOffsetUnits === other.polygonOffsetUnits)
+    one.clearcoat === other.clearcoat &&
+    one.vertexColors === other.vertexColors &&
+    one.alphaTest === other.alphaTest &&
+    one.takesLighting === other.takesLighting &&
+    one.mrtNormals === other.mrtNormals &&
+    one.mrtIdBuffer === other.mrtIdBuffer &&
+    areDrawnAlike(one, other)
+  )
+}
+
+/** The part of it that may change without `needsUpdate`. */
+export function areDrawnAlike(one: PhongMaterial, other: PhongMaterial): boolean {
+  return (
+    one.transparent === other.transparent &&
+    one.side === other.side &&
+    one.cutplanes === other.cutplanes &&
+    one.blending === other.blending &&
+    one.depthTest === other.depthTest &&
+    one.depthWrite === other.depthWrite &&
+    one.polygonOffset === other.polygonOffset &&
+    one.polygonOffsetFactor === other.polygonOffsetFactor &&
+    one.polygonOffsetUnits === other.polygonOffsetUnits
   )
 }
 
 export function writePaint(material: PhongMaterial, paints: Float32Array, at: number): void {
-  const { color, specular, emissive, wrapRGB, shininess } = material
+  const { color, specular, emissive, shininess } = material
   paints[at] = color.r
   paints[at + 1] = color.g
   paints[at + 2] = color.b
@@ -51,8 +55,6 @@ export function writePaint(material: PhongMaterial, paints: Float32Array, at: nu
   paints[at + 9] = emissive.g
   paints[at + 10] = emissive.b
   paints[at + 11] = reflectionLevel(shininess)
-  paints[at + 12] = wrapRGB.x
-  paints[at + 13] = wrapRGB.y
-  paints[at + 14] = wrapRGB.z
-  paints[at + 15] = material.reflectivity ?? 0
+  paints[at + 12] = material.reflectivity ?? 0
+  paints[at + 13] = Number(material.metal)
 }

@@ -91,7 +91,7 @@ function definesOf(
     USE_BUMPMAP: Boolean(surface.bumpMap) && hasDerivatives,
     USE_NORMALMAP: Boolean(surface.normalMap) && hasDerivatives,
     MAP_INVERT: Boolean(surface.map?.invert),
-    METAL: Boolean(surface.metal),
+    METAL: Boolean(surface.metal) && !hasPaints,
     CLEARCOAT: Boolean(surface.clearcoat),
     WRAP_AROUND: Boolean(surface.wrapAround),
     USE_COLOR: material.vertexColors,

@@ -70,17 +70,16 @@ void addReflection(inout vec4 color, const in Surface surface, const in vec3 geo
   facing = facing < -0.01 ? 1.0 : max(facing, 1e-6);
 
   vec3 headOn = InputToLinear(specular);
-#ifdef METAL
   vec3 reflectance = headOn;
-#else
-  // Only a smooth surface turns into a mirror where one looks along it.
-  facing = mix(1.0, facing, clamp(2.0 - reflMipIndex / 3.0, 0.0, 1.0));
-  vec3 reflectance = Schlick_v3(headOn, facing);
-  // Glass grows opaque where one looks along it.
-  color.a += (Schlick_f(color.a, facing) - color.a) * reflectivity;
-  // What is reflected doesn't reach the colour below.
-  color.rgb *= 28.0 / 23.0 * (1.0 - pow(1.0 - 0.5 * facing, 5.0)) * (1.0 - headOn);
-#endif
+  if (!isMetal) {
+    // Only a smooth surface turns into a mirror where one looks along it.
+    facing = mix(1.0, facing, clamp(2.0 - reflMipIndex / 3.0, 0.0, 1.0));
+    reflectance = Schlick_v3(headOn, facing);
+    // Glass grows opaque where one looks along it.
+    color.a += (Schlick_f(color.a, facing) - color.a) * reflectivity;
+    // What is reflected doesn't reach the colour below.
+    color.rgb *= 28.0 / 23.0 * (1.0 - pow(1.0 - 0.5 * facing, 5.0)) * (1.0 - headOn);
+  }
   color.rgb += reflection * surface.specularStrength * reflectance;
 
 #ifdef CLEARCOAT
@@ -128,11 +127,8 @@ void main() {
   light.diffuse += linearDiffuse * sampleIrradiance(surface.normal);
 #endif
   vec3 scattered = InputToLinear(emissive) + light.diffuse + ambientLightColor * linearDiffuse;
-#ifdef METAL
-  vec4 color = vec4(base.rgb * (scattered + light.specular), base.a);
-#else
-  vec4 color = vec4(base.rgb * scattered + light.specular, base.a);
-#endif
+  vec3 highlight = isMetal ? base.rgb * light.specular : light.specular;
+  vec4 color = vec4(base.rgb * scattered + highlight, base.a);
 #ifdef USE_COLOR
   color.rgb *= vColor;
 #endif

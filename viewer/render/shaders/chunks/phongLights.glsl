@@ -1,4 +1,7 @@
 // Direct light. All directions are in the camera's space and point away from the surface.
+#ifdef WRAP_AROUND
+uniform vec3 wrapRGB;
+#endif
 
 #if MAX_DIR_LIGHTS > 0
 uniform vec3 directionalLightColor[MAX_DIR_LIGHTS];

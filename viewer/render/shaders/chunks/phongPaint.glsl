@@ -12,8 +12,14 @@ PAINT float shininess;
 PAINT vec3 emissive;
 // Level of the environment map that is as blurred as the surface.
 PAINT float reflMipIndex;
-PAINT vec3 wrapRGB;
 PAINT float reflectivity;
+#ifdef HAS_PAINTS
+bool isMetal;
+#elif defined(METAL)
+const bool isMetal = true;
+#else
+const bool isMetal = false;
+#endif
 
 // First in main.
 void takePaint() {
@@ -28,7 +34,7 @@ void takePaint() {
   shininess = b.a;
   emissive = c.rgb;
   reflMipIndex = c.a;
-  wrapRGB = d.rgb;
-  reflectivity = d.a;
+  reflectivity = d.x;
+  isMetal = d.y > 0.0;
 #endif
 }
