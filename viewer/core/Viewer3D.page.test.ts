@@ -79,6 +79,30 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
   expect(viewer.model).toBeNull()
 })
 
+test('a house that is turned from the first moment on is whole in every picture', async () => {
+  const queue = viewer.impl.modelQueue()
+  const render = queue.renderSome.bind(queue)
+  const wholePictures: boolean[] = []
+  vi.spyOn(queue, 'renderSome').mockImplementation((draw, triangles) => {
+    const left = render(draw, triangles)
+    wholePictures.push(queue.isDone())
+    return left
+  })
+  let isComplete = false
+  const complete = loadSample(viewer, 'house').then(() => {
+    isComplete = true
+  })
+  for (let after = 0; after < 20; after += Number(isComplete)) {
+    const { position, target, worldup } = viewer.getCamera()
+    const arm = position.clone().sub(target).applyAxisAngle(worldup, 0.03)
+    if (viewer.model) viewer.navigation.setPosition(arm.add(target))
+    await new Promise(requestAnimationFrame)
+  }
+  await complete
+  expect(wholePictures.length).toBeGreaterThan(10)
+  expect(wholePictures).not.toContain(false)
+})
+
 test('a building that is pulled apart while it loads stands as one that is pulled apart later', async () => {
   const early = heard(viewer, 'vktLoaded').then(() => viewer.explode(0.5))
   await loadSample(viewer, 'house')

@@ -1,11 +1,10 @@
 import { callPage } from '../foundation/callPage'
 import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
 import type { RenderBatch } from '../scene/RenderBatch'
-import { isMobileDevice } from '../shared/device'
 import { VIEWER_RESIZE_EVENT } from '../shared/eventNames'
 import { UPDATE_CAMERA } from './animation/Animation'
 import { fitClipPlanes, pixelsPerUnit } from './clipPlanes'
-import { adaptBudget, doubled, type FrameTimes, frameTimes } from './frameBudget'
+import { FrameBudget } from './FrameBudget'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** More than any picture takes. */
@@ -17,8 +16,8 @@ interface Frame {
   moved: boolean
   /** This frame starts the picture anew, from a cleared screen. */
   clears: boolean
-  /** Milliseconds left for drawing the model. */
-  timeRemaining: number
+  /** That the picture may still have. */
+  triangles: number
   reportsProgress: boolean
   /** The picture is shown at the end of the frame, with or without ambient occlusion. */
   shows: false | 'with occlusion' | 'without occlusion'
@@ -29,9 +28,9 @@ interface Frame {
  * highlighted parts, the normal ones and the ghosts of hidden ones; then nothing is drawn until somebody asks.
  */
 export class FrameLoop {
-  times: FrameTimes = isMobileDevice() ? doubled(frameTimes()) : frameTimes()
-  /** Milliseconds that a picture may take now. */
-  targetFrameTime = this.times.target
+  readonly budget = new FrameBudget()
+  /** The last frame has drawn all that it was allowed to. */
+  private wasCut = false
   private phase: number = RENDER_NORMAL
   /** The present picture is shown only when it is whole. */
   private isUnseen = false
@@ -51,8 +50,6 @@ export class FrameLoop {
   private hasShownModel = false
   private lastMoved = false
   private lastTimeStamp = 0
-  private lastBegin = 0
-  private beginAverage = 0
   private frameAverage = 1000 / 60
 
   constructor(private readonly engine: Viewer3DImpl) {}
@@ -139,14 +136,15 @@ export class FrameLoop {
       timeStamp,
       moved,
       clears: needsClear,
-      timeRemaining: engine.progressiveRender ? this.targetFrameTime : ALL_AT_ONCE,
+      triangles: engine.progressiveRender ? this.budget.triangles : ALL_AT_ONCE,
       reportsProgress: Boolean(engine.model?.isLoadDone()),
       shows: false,
     }
     try {
       if (needsClear || needsRender) this.beginPass(frame)
-      else this.lastBegin = -1
+      else this.budget.rest()
       this.draw(frame)
+      this.wasCut = frame.triangles <= 0
     } catch (error) {
       this.needsClear ||= needsClear
       this.needsRender ||= needsRender
@@ -185,7 +183,7 @@ export class FrameLoop {
     const { engine } = this
     const queue = engine.modelQueue()
     this.reportProgress(frame, 0)
-    this.adaptBudget(frame.timeStamp)
+    this.budget.begin(frame.timeStamp, this.wasCut)
     this.fitCamera()
     engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, frame.clears)
     if (frame.moved) engine.api.fireEvent(engine.cameraChangedEvent)
@@ -221,10 +219,10 @@ export class FrameLoop {
     const { engine } = this
     const queue = engine.modelQueue()
     const drawBatch = (batch: RenderBatch) => this.drawBatch(batch)
-    frame.timeRemaining = queue.renderSome(drawBatch, frame.timeRemaining)
+    frame.triangles = queue.renderSome(drawBatch, frame.triangles)
     if (queue.isDone() && this.phase === RENDER_HIGHLIGHTED) {
       this.startPhase(RENDER_NORMAL)
-      frame.timeRemaining = queue.renderSome(drawBatch, frame.timeRemaining)
+      frame.triangles = queue.renderSome(drawBatch, frame.triangles)
     }
     if (!frame.moved && !this.overlayDirty) frame.shows = 'with occlusion'
     if (!queue.isDone()) {
@@ -315,14 +313,6 @@ export class FrameLoop {
 
   private reportProgress({ reportsProgress }: Frame, percent: number): void {
     if (reportsProgress) this.engine.signalProgress(percent)
-  }
-
-  private adaptBudget(timeStamp: number): void {
-    if (this.lastBegin > 0) {
-      this.beginAverage = 0.75 * this.beginAverage + 0.25 * (timeStamp - this.lastBegin)
-    }
-    this.lastBegin = timeStamp
-    this.targetFrameTime = adaptBudget(this.targetFrameTime, this.beginAverage, this.times)
   }
 
   private measure(timeStamp: number): void {

@@ -48,6 +48,7 @@ import { EngineLights } from './EngineLights'
 import { EngineModels } from './EngineModels'
 import type { EngineControls, EngineOwner } from './EngineOwner'
 import type { EngineParts } from './engineParts'
+import { frameTimes } from './FrameBudget'
 import { FrameLoop } from './FrameLoop'
 import {
   adjustOrthoCamera,
@@ -57,7 +58,6 @@ import {
   viewOfFile,
   worldUpTransform,
 } from './fileViews'
-import { frameTimes } from './frameBudget'
 import { GroundEffects } from './GroundEffects'
 import type { ModelKind } from './ModelKind'
 import { addSceneBounds, Overlays, SELECTION } from './Overlays'
@@ -239,8 +239,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   /** Frames a second: the highest, the wanted and the lowest rate. */
   setFPSTargets(highest: number, wanted: number, lowest: number): void {
-    this.loop.times = frameTimes(highest, wanted, lowest)
-    this.loop.targetFrameTime = this.loop.times.target
+    this.loop.budget.times = frameTimes(highest, wanted, lowest)
   }
 
   fps(): number {

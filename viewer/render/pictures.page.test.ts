@@ -184,7 +184,8 @@ describe.each(CONTEXTS)('%s', (kind) => {
     const picture = new Picture(kind)
     const model = picture.add([{ matrix: boxAt(0, 0, 0, 4) }], () => new PhongMaterial())
     picture.begin()
-    picture.drawPhase(RENDER_HIGHLIGHTED)
+    model.setHighlighted(0, true)
+    picture.drawPhase(RENDER_NORMAL)
     const batch = model.getGeomScenes().find(Boolean) as RenderBatch
     const draw = () => {
       picture.context.renderScenePart(batch, true, true, true)

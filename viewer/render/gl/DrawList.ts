@@ -15,6 +15,8 @@ export class DrawList {
   private steps: (PartCall | FragmentRun)[] = []
   /** Of the last time, to be filled again. */
   private spare: PartCall[] = []
+  /** What stands for each material when one is drawn for all: it depends on whether planes cut it. */
+  private readonly stands = new Map<ViewerMaterial, ViewerMaterial>()
   // The last part. Most have the mesh and the material of the one before.
   private call: PartCall | null = null
   private range!: MeshRange
@@ -33,6 +35,7 @@ export class DrawList {
   fill(): void {
     this.spare = this.steps.filter((step) => step instanceof PartCall)
     this.steps = []
+    this.stands.clear()
     this.call = null
     this.batch.forEachShown(this.add)
   }
@@ -41,7 +44,9 @@ export class DrawList {
     for (const step of this.steps) surfaces.draw(step.material, step)
   }
 
+  /** Materials may be switched at any time. */
   isCurrent(): boolean {
+    for (const [own, drawn] of this.stands) if (chooseMaterial(own, this.override) !== drawn) return false
     for (const step of this.steps) if (step instanceof PartCall && !step.isCurrent()) return false
     return true
   }
@@ -69,8 +74,10 @@ export class DrawList {
     const { frags, sortObjects } = this.batch
     const { table, meshes } = this.parts
     const geometry = frags.getGeometry(fragId)
-    const material = chooseMaterial(frags.getMaterial(fragId) as ViewerMaterial | null, this.override)
+    const own = frags.getMaterial(fragId) as ViewerMaterial | null
+    const material = chooseMaterial(own, this.override)
     if (!geometry || !material) return
+    if (own && material !== own) this.stands.set(own, material)
     // Decals on glass must be drawn before the glass in front of them.
     const isAlone = material.transparent && Boolean(material.decals?.length)
     // Glass lies over what is behind it, and a line of a drawing over those before it.

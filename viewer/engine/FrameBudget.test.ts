@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { FrameBudget } from './FrameBudget'
+
+const MILLION = 1_000_000
+const BUILDING = 20 * MILLION
+
+/** Turns the building for so many pictures, on a GPU that draws so many triangles in a millisecond. */
+function turn(budget: FrameBudget, speed: number, pictures: number, start = 0) {
+  let time = start
+  const drawn: number[] = []
+  for (let i = 0; i < pictures; i++) {
+    budget.begin(time, (drawn.at(-1) ?? 0) < BUILDING)
+    drawn.push(Math.min(budget.triangles, BUILDING))
+    // A display has 60 pictures a second.
+    time += Math.max(1, Math.ceil(drawn[i] / speed / (1000 / 60))) * (1000 / 60)
+  }
+  return { drawn, time }
+}
+
+test('a fast GPU soon shows all of a large building, a slow one what it can in the wanted time, without flicker', () => {
+  expect(turn(new FrameBudget(), 5 * MILLION, 20).drawn.at(-1)).toBe(BUILDING)
+  const slow = turn(new FrameBudget(), 0.1 * MILLION, 60).drawn.slice(-30)
+  expect(new Set(slow).size).toBe(1)
+  expect(slow[0] / MILLION).toBeGreaterThan(1.6)
+  expect(slow[0] / MILLION).toBeLessThan(3.4)
+  // Less than any building has that must stay whole would gain nothing.
+  expect(turn(new FrameBudget(), 1000, 60).drawn.at(-1)).toBe(MILLION / 2)
+})
+
+test('a pause is no sign of a slow GPU', () => {
+  const budget = new FrameBudget()
+  const { time } = turn(budget, 5 * MILLION, 20)
+  const before = budget.triangles
+  turn(budget, 5 * MILLION, 1, time + 3000)
+  expect(budget.triangles).toBeGreaterThan(0.7 * before)
+  budget.rest()
+  turn(budget, 5 * MILLION, 1, time + 60_000)
+  expect(budget.triangles).toBeGreaterThan(0.7 * before)
+})

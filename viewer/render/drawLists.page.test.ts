@@ -1,0 +1,209 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { makeWholeModel } from '../../test/fixtures/makeModel'
+import { packedCube } from '../../test/fixtures/packedBoxes'
+import { makeRenderer, pixelsOf } from '../../test/fixtures/renderer'
+import {
+  AmbientLight,
+  DirectionalLight,
+  DoubleSide,
+  Euler,
+  FrontSide,
+  MathUtils,
+  Matrix4,
+  PerspectiveCamera,
+  Quaternion,
+  Vector3,
+  Vector4,
+} from '../foundation/three'
+import { RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
+import type { RenderModel } from '../scene/RenderModel'
+import { RenderScene } from '../scene/RenderScene'
+import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import { DrawList } from './gl/DrawList'
+import { PartTable } from './gl/PartTable'
+import { PhongMaterial } from './PhongMaterial'
+import { RenderTarget } from './RenderTarget'
+
+const SIZE = 160
+const PARTS = 300
+const MESHES = 12
+
+let renderer: GlimmetWebGLRenderer
+
+afterEach(() => {
+  expect(renderer.context.getError()).toBe(0)
+  renderer.dispose()
+  vi.restoreAllMocks()
+})
+
+const random = () => MathUtils.seededRandom()
+const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]
+const spread = (size: number) =>
+  new Vector3(random() - 0.5, random() - 0.5, random() - 0.5).multiplyScalar(size)
+const turned = () => new Quaternion().setFromEuler(new Euler(random() * 6, random() * 6, random() * 6))
+
+/** Half of the meshes are used once, and a third of the parts is mirrored. */
+const parts = Array.from({ length: PARTS }, (_, i) => {
+  const size = spread(1).addScalar(1)
+  if (i % 3 === 0) size.x *= -1
+  const matrix = new Matrix4().compose(spread(12), turned(), size)
+  return { matrix, isGlass: i % 7 === 0, mesh: i < MESHES / 2 ? i : MESHES / 2 + (i % (MESHES / 2)) }
+})
+
+const paint = (isGlass: boolean) =>
+  new PhongMaterial({
+    color: Math.floor(random() * 0xffffff),
+    shininess: random() * 60,
+    mrtIdBuffer: true,
+    ...(isGlass && { transparent: true, opacity: 0.4, side: DoubleSide, depthWrite: false }),
+  })
+
+/** With meshes that are drawn from the page's memory, each part takes a call of its own. */
+function modelOf(paints: PhongMaterial[], isStreamed: boolean): RenderModel {
+  const model = makeWholeModel(parts)
+  const meshes = Array.from({ length: MESHES }, (_, mesh) => {
+    const geometry = packedCube()
+    for (let i = 0; i < geometry.vb.length; i += geometry.vbstride) geometry.vb[i] *= 1 + mesh / MESHES
+    model.getGeometryList().addGeometry(geometry)
+    geometry.streamingDraw = isStreamed
+    return geometry
+  })
+  parts.forEach(({ mesh, isGlass }, fragId) => {
+    const material = paints[isGlass ? 0 : 1 + (fragId % (paints.length - 1))]
+    model.getFragmentList().setMesh(fragId, { geometry: meshes[mesh], material })
+  })
+  return model
+}
+
+/** Colours and ids of a picture in all its phases. */
+function pictureOf(model: RenderModel, camera: PerspectiveCamera): Uint8Array[] {
+  const color = new RenderTarget(SIZE, SIZE, { texels: 'rgb', hasDepth: true })
+  const ids = new RenderTarget(SIZE, SIZE, { texels: 'rgb', holds: 'id', shareDepthFrom: color })
+  renderer.clearTarget(color)
+  renderer.clearTarget(ids, true, false)
+  const scene = new RenderScene()
+  scene.addModel(model)
+  for (const [phase, override] of [
+    [RENDER_HIGHLIGHTED, highlight],
+    [RENDER_NORMAL, null],
+    [RENDER_HIDDEN, ghost],
+  ] as const) {
+    scene.reset(camera, phase, true)
+    scene.renderSome((batch) => {
+      batch.overrideMaterial = override
+      renderer.render(batch, camera, phase === RENDER_HIDDEN ? color : [color, ids])
+      batch.overrideMaterial = null
+    }, 1e9)
+  }
+  const pixels = [color, ids].map((target) => pixelsOf(renderer, target))
+  for (const target of [ids, color]) target.dispose()
+  return pixels
+}
+
+const highlight = new PhongMaterial({ color: 0x4040ff, mrtIdBuffer: true })
+const ghost = new PhongMaterial({ color: 0, transparent: true, opacity: 0.1, depthWrite: false })
+
+test.each([
+  ['one call for many parts', true],
+  ['browsers that draw lists in a loop', false],
+])('%s: any scene looks as if each part were drawn by itself', (_, hasExtension) => {
+  const { getExtension } = WebGL2RenderingContext.prototype
+  vi.spyOn(WebGL2RenderingContext.prototype, 'getExtension').mockImplementation(function (
+    this: WebGL2RenderingContext,
+    name: never,
+  ) {
+    return hasExtension || name !== ('WEBGL_multi_draw' as string) ? getExtension.call(this, name) : null
+  } as typeof getExtension)
+  renderer = makeRenderer('webgl2', SIZE)
+  const sun = new DirectionalLight()
+  sun.position.set(1, 2, 3)
+  renderer.lighting.change({ lights: [sun, new AmbientLight(0x404040)] })
+
+  MathUtils.seededRandom(11)
+  const paints = Array.from({ length: 40 }, (_, i) => paint(i === 0))
+  const models = [modelOf(paints, false), modelOf(paints, true)]
+  const planes: Vector4[] = []
+  const camera = new PerspectiveCamera(50, 1, 0.1, 100)
+
+  /** What a user or an animation may do; to both models alike. */
+  const changes: (() => (model: RenderModel) => void)[] = [
+    () => {
+      const [fragId, value] = [pick([...parts.keys()]), random() < 0.3]
+      return (model) => model.setVisibility(fragId, value)
+    },
+    () => {
+      const [fragId, value] = [pick([...parts.keys()]), random() < 0.7]
+      return (model) => model.setHighlighted(fragId, value)
+    },
+    () => {
+      const [fragId, value] = [pick([...parts.keys()]), random() < 0.7]
+      return (model) => model.getFragmentList().setFragOff(fragId, value)
+    },
+    () => {
+      const [fragId, size, turn, shift] = [pick([...parts.keys()]), spread(3), turned(), spread(5)]
+      return (model) => model.getFragmentList().updateAnimTransform(fragId, size, turn, shift)
+    },
+    () => {
+      const [fragId, material] = [pick([...parts.keys()]), pick(paints.slice(1))]
+      return (model) => model.getFragmentList().setMaterial(fragId, material)
+    },
+    () => {
+      pick(paints).color.set(Math.floor(random() * 0xffffff))
+      return () => {}
+    },
+    () => {
+      Object.assign(pick(paints), { side: pick([FrontSide, DoubleSide]), needsUpdate: true })
+      return () => {}
+    },
+    () => {
+      Object.assign(pick(paints), { metal: random() < 0.5, needsUpdate: true })
+      return () => {}
+    },
+    () => {
+      planes[0] = new Vector4(...spread(2).normalize(), 1)
+      for (const material of paints) material.cutplanes = random() < 0.8 ? planes : null
+      return () => {}
+    },
+  ]
+
+  const differing: number[] = []
+  for (let picture = 0; picture < 15; picture++) {
+    camera.position.copy(spread(1).normalize().multiplyScalar(14))
+    camera.lookAt(0, 0, 0)
+    camera.updateMatrixWorld()
+    const [ours, theirs] = models.map((model) => pictureOf(model, camera))
+    const differs = (target: number, i: number, step: number) =>
+      [0, 1, 2].some(
+        (channel) => Math.abs(ours[target][4 * i + channel] - theirs[target][4 * i + channel]) > step,
+      )
+    let count = 0
+    for (let i = 0; i < SIZE * SIZE; i++) if (differs(0, i, 3) || differs(1, i, 0)) count++
+    differing.push(count)
+    for (let change = 0; change < 12; change++) {
+      const apply = pick(changes)()
+      for (const model of models) apply(model)
+    }
+  }
+  // Edges may be rounded to another pixel.
+  expect(Math.max(...differing), `${differing}`).toBeLessThan(12)
+})
+
+test('a change of one part is no matter of the others', () => {
+  renderer = makeRenderer('webgl2', SIZE)
+  const model = modelOf([paint(true), paint(false)], false)
+  const camera = new PerspectiveCamera(50, 1, 0.1, 100)
+  camera.position.z = 20
+  camera.updateMatrixWorld()
+  pictureOf(model, camera)
+  const made = [vi.spyOn(DrawList.prototype, 'fill'), vi.spyOn(PartTable.prototype, 'fill')]
+  const madeBy = (change: () => void) => {
+    change()
+    pictureOf(model, camera)
+    return made.map((spy) => spy.mock.calls.splice(0).length)
+  }
+  const frags = model.getFragmentList()
+  expect(madeBy(() => {})).toEqual([0, 0])
+  expect(madeBy(() => frags.setFragOff(7, true))).toEqual([1, 0])
+  expect(madeBy(() => frags.updateAnimTransform(8, null, null, new Vector3(1, 0, 0)))).toEqual([1, 1])
+  expect(model.getGeomScenes().filter(Boolean).length).toBeGreaterThan(5)
+})
