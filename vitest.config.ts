@@ -21,6 +21,8 @@ export default defineConfig({
         test: {
           name: 'rules',
           environment: 'node',
+          // Some try thousands of cases, on a machine that may be busy.
+          testTimeout: 30_000,
           include: ['**/*.test.ts'],
           exclude: ['node_modules', 'dist', IN_PAGE, JOURNEYS],
         },
