@@ -1,0 +1,35 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+
+type Table = Record<string, unknown>
+
+const FOLDER = 'res/locales'
+const tableOf = (code: string): Table => JSON.parse(readFileSync(`${FOLDER}/${code}/allstrings.json`, 'utf8'))
+const codes = readdirSync(FOLDER).filter((code) => existsSync(`${FOLDER}/${code}/allstrings.json`))
+const english = tableOf('en')
+
+/** What must be the same in every language: places for values, tags and addresses. */
+const marks = (text: unknown) => String(text).match(/\{\d+\}|<[^>]*>/g) ?? []
+
+/** Letters of its own, where a language has them. */
+const SCRIPTS = new Map([
+  ['zh-HANS', /\p{Script=Han}/u],
+  ['zh-HANT', /\p{Script=Han}/u],
+  ['ja', /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u],
+  ['ko', /\p{Script=Hangul}/u],
+  ['ru', /\p{Script=Cyrillic}/u],
+])
+/** Names that are the same everywhere. */
+const NAMES = ['Quib', 'Canon-RGB', 'Quib SBS', 'DraftelModel', 'Von Mises', 'Oculus VR Mode', 'OK']
+
+test.each(codes)('%s has a text for every English one, with the same places and tags', (code) => {
+  const table = tableOf(code)
+  expect(table['@@locale']).toBe(code)
+  expect(Object.keys(table)).toEqual(Object.keys(english))
+  for (const [key, text] of Object.entries(english)) {
+    if (key.startsWith('@')) continue
+    expect(marks(table[key]), key).toEqual(marks(text))
+    const script = SCRIPTS.get(code)
+    if (script && !NAMES.includes(key)) expect(table[key], key).toMatch(script)
+  }
+})
