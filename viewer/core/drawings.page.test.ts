@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { WALL } from '../../tools/buildings/office/core'
 import { CORE } from '../../tools/buildings/office/plan'
@@ -20,7 +20,10 @@ beforeEach(() => {
   viewer = openViewer()
 })
 
-afterEach(() => viewer.finish())
+afterEach(() => {
+  viewer.finish()
+  vi.restoreAllMocks()
+})
 
 const random = (below: number) => Math.floor(MathUtils.seededRandom() * below)
 
@@ -72,7 +75,32 @@ function pointOf(shape: Shape): Point | null {
   return shape.kind === 'circle' ? [shape.at[0] + shape.radius, shape.at[1]] : null
 }
 
-test('a tap selects what was drawn there, and the pointer lights it up', async () => {
+/** An old phone, which draws into one target at a time. */
+function reopenOnOldPhone(): void {
+  viewer.finish()
+  const { getContext } = HTMLCanvasElement.prototype
+  const { getExtension } = WebGLRenderingContext.prototype
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (
+    this: HTMLCanvasElement,
+    kind,
+    ...options
+  ) {
+    return kind === 'webgl2' ? null : (getContext.call(this, kind, ...options) as never)
+  })
+  vi.spyOn(WebGLRenderingContext.prototype, 'getExtension').mockImplementation(function (
+    this: WebGLRenderingContext,
+    name: string,
+  ) {
+    return name === 'WEBGL_draw_buffers' ? null : getExtension.call(this, name as never)
+  })
+  viewer = openViewer()
+}
+
+test.each([
+  ['', () => {}],
+  [', also on an old phone', reopenOnOldPhone],
+])('a tap selects what was drawn there, and the pointer lights it up%s', async (_, reopen) => {
+  reopen()
   await loadSample(viewer, 'officePlan/floor')
   await settled(viewer)
   const { shapes } = officePlan()
