@@ -35,6 +35,7 @@ export class MarkedObjects {
       const mesh = engine.getRenderProxy(model, fragId)
       if (count === 0) engine.overlays.deselect(model, fragId)
       else if (mesh) {
+        // The mesh is everybody's, and filled anew for whoever asks next.
         mesh.material = this.material
         engine.overlays.select(model, fragId, mesh, SELECTION_2D)
       }

@@ -554,7 +554,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
 
   /** The next building is lit by it, and one that is there already at once. */
   resumeLightPreset(index: number): void {
-    if (this.model) this.setLightPreset(index)
+    if (this.model) this.setLightPreset(index, true)
     else this.lightPreset = index
   }
 

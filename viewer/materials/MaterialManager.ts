@@ -11,9 +11,9 @@ import type { LineMaterialOptions } from '../shared/drawing'
 import { type AnyPhong, guessReflection, scaleRelief } from './adaptToShading'
 import { convertPackage } from './convertPackage'
 import { fallbackMaterial } from './convertSimplePhong'
+import { DrawingMaterials } from './DrawingMaterials'
 import { EnvironmentSlot } from './EnvironmentSlot'
 import { CreateCubeMapFromColors, type EnvironmentMap, evenLight } from './environmentMaps'
-import { LineMaterials } from './LineMaterials'
 import type { MaterialHost } from './MaterialHost'
 import { OwnedTable, type Owner } from './OwnedTable'
 import type { PackageMaterial } from './PackageMaterial'
@@ -30,7 +30,7 @@ export class MaterialManager {
   private readonly materials = new OwnedTable<ViewerMaterial>()
   /** Take part in cut planes, but not in the lighting. */
   private readonly materialsNonHDR = new OwnedTable<ViewerMaterial>()
-  private readonly lines: LineMaterials
+  private readonly drawings: DrawingMaterials
   private readonly adapted = new WeakSet<ViewerMaterial>()
   private readonly textures = new TextureCache(() => this.host.renderer().getMaxAnisotropy())
   private readonly radiance = new EnvironmentSlot(
@@ -49,7 +49,7 @@ export class MaterialManager {
   private readonly cutplanes: Vector4[] = []
 
   constructor(private readonly host: MaterialHost) {
-    this.lines = new LineMaterials(host, this.materials)
+    this.drawings = new DrawingMaterials(host, this.materials)
     this.defaultMaterial.reflectivity = 0
     this.addMaterial('__defaultMaterial__', this.defaultMaterial)
   }
@@ -102,7 +102,7 @@ export class MaterialManager {
   cleanup(data?: PackageData | null): void {
     const owner = data ?? undefined
     this.textures.remove(owner)
-    this.lines.remove(owner as DrawingData | undefined)
+    this.drawings.remove(owner as DrawingData | undefined)
     for (const material of [...this.materials.remove(owner), ...this.materialsNonHDR.remove(owner)]) {
       material.dispose()
     }
@@ -172,7 +172,7 @@ export class MaterialManager {
 
   updatePixelScale(pixelsPerUnit: number): void {
     this.pixelsPerUnit = pixelsPerUnit
-    this.lines.setPixelScale(pixelsPerUnit)
+    this.drawings.setPixelScale(pixelsPerUnit)
   }
 
   // --- Drawings ---------------------------------------------------------------------------------------------
@@ -185,39 +185,39 @@ export class MaterialManager {
     isSelectionMaterial = false,
   ): string {
     const variant = isIdMaterial ? 'id' : isSelectionMaterial ? 'selection' : undefined
-    return this.lines.create(data, options, variant)
+    return this.drawings.create(data, options, variant)
   }
 
   /** Dims all viewports but one; 0 dims none. */
   updateViewportId(viewportId: number): void {
-    this.lines.setViewport(viewportId)
+    this.drawings.setViewport(viewportId)
   }
 
   initLayersTexture(model: RenderModel): void {
-    this.lines.addLayers(model.getData() as DrawingData)
+    this.drawings.addLayers(model.getData() as DrawingData)
   }
 
   /** The indices in the file, and the layer numbers in the mask, of the drawing that came last. */
   get layersMap(): ReadonlyMap<number, number> | undefined {
-    return this.lines.current?.layersMap
+    return this.drawings.current?.layersMap
   }
 
   /** By the indices in the file. */
   setLayerVisible(indices: Iterable<number>, visible: boolean): void {
-    this.lines.setLayerVisible(indices, visible)
+    this.drawings.setLayerVisible(indices, visible)
   }
 
   isLayerVisible(index: number): boolean {
-    return this.lines.isLayerVisible(index)
+    return this.drawings.isLayerVisible(index)
   }
 
   /** Answers what draws the drawing's selected objects, and nothing else. */
   init2DSelectionMaterial(model: RenderModel): ViewerMaterial {
-    return this.lines.addSelection(model.getData() as DrawingData)
+    return this.drawings.addSelection(model.getData() as DrawingData)
   }
 
   highlightObject2D(dbId: number, value: boolean, model?: RenderModel): void {
-    this.lines.highlight(dbId, value, model?.getData() as DrawingData | undefined)
+    this.drawings.highlight(dbId, value, model?.getData() as DrawingData | undefined)
   }
 
   // --- Light ------------------------------------------------------------------------------------------------

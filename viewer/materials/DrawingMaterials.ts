@@ -42,9 +42,10 @@ class StrokeMaterial extends ShaderMaterial<typeof LineShader.uniforms> {
  * which objects are selected stands in masks, so that neither costs a new vertex or program. Without a name, a drawing
  * is the one that came last.
  */
-export class LineMaterials {
+export class DrawingMaterials {
   private pixelsPerUnit = 1
   private viewportId = 0
+  private readonly materials = new Set<StrokeMaterial>()
   private readonly masks = new Map<DrawingData, Masks>()
 
   constructor(
@@ -74,6 +75,8 @@ export class LineMaterials {
       uniforms.tLayerMask.value = masks.layers.texture
     }
     this.table.set(data, key, material)
+    this.materials.add(material)
+    material.addEventListener('dispose', () => this.materials.delete(material))
     this.host.renderer().applyMRTFlags(material)
     const address = options.image?.dataURI
     if (address) this.loadImage(data, key, material, address)
@@ -95,18 +98,14 @@ export class LineMaterials {
 
   setPixelScale(pixelsPerUnit: number): void {
     this.pixelsPerUnit = pixelsPerUnit
-    for (const material of this.all()) material.setPixelScale(pixelsPerUnit)
+    for (const material of this.materials) material.setPixelScale(pixelsPerUnit)
   }
 
   /** Dims all other viewports; 0 dims none. */
   setViewport(viewportId: number): void {
     this.viewportId = viewportId
-    for (const { uniforms } of this.all()) uniforms.viewportId.value = viewportId
+    for (const { uniforms } of this.materials) uniforms.viewportId.value = viewportId
     this.host.redraw()
-  }
-
-  private all(): StrokeMaterial[] {
-    return this.table.all().filter((material) => material instanceof StrokeMaterial)
   }
 
   // --- Layers and selected objects ----------------------------------------------------------------------------
