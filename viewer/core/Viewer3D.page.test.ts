@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { FrameLoop } from '../engine/FrameLoop'
 import { Vector4 } from '../foundation/three'
 import { RenderContext } from '../render/RenderContext'
 import { ErrorCodes } from '../shared/errorCodes'
@@ -111,6 +112,34 @@ test('a building that is pulled apart while it loads stands as one that is pulle
   viewer.explode(0)
   viewer.explode(0.5)
   expect(max.distanceTo(viewer.impl.getVisibleBounds().max)).toBeLessThan(1e-3)
+})
+
+test('no frame waits for a program that was not started before', async () => {
+  viewer.finish()
+  const late: (string | null)[] = []
+  let isInFrame = false
+  const { tick } = FrameLoop.prototype
+  const { prototype: context } = WebGL2RenderingContext
+  const { linkProgram } = context
+  FrameLoop.prototype.tick = function (time) {
+    isInFrame = true
+    try {
+      tick.call(this, time)
+    } finally {
+      isInFrame = false
+    }
+  }
+  context.linkProgram = function (program) {
+    const [, fragmentShader] = this.getAttachedShaders(program) ?? []
+    if (isInFrame) late.push(this.getShaderSource(fragmentShader))
+    linkProgram.call(this, program)
+  }
+  viewer = openViewer()
+  await loadSample(viewer, 'house')
+  await settled(viewer)
+  Object.assign(FrameLoop.prototype, { tick })
+  Object.assign(context, { linkProgram })
+  expect(late).toEqual([])
 })
 
 test('a page’s own loader may be no more than a `loadFile`; a viewer that does not run refuses models', () => {
