@@ -93,9 +93,11 @@ export class MaterialManager {
     if ('textureMaps' in material) this.textures.load(material as PackageMaterial, data)
   }
 
-  /** At the start of every frame: textures that have arrived come into use. */
+  /** At the start of every frame: textures that have arrived come into use, once there are programs for them. */
   updateMaterials(): void {
-    if (this.textures.update()) this.host.redraw()
+    if (!this.textures.hasNews || this.host.glrenderer().isLinking()) return
+    this.textures.update()
+    this.host.redraw()
   }
 
   /** Releases the materials and textures of a package, or all of them. */
