@@ -200,9 +200,9 @@ test('a wall is as long in both viewports as in the building', async () => {
     }
     if (dbId > 0 && lines[2] > longest[2]) longest = lines
   }
-  const length = CORE.north - CORE.south - 2 * WALL
-  const metres = longest.slice(1).map((units) => units * model.getUnitScale())
-  expect(metres).toEqual([expect.closeTo(length), expect.closeTo(length)])
+  expect(model.getUnitString()).toBe('mm')
+  const length = 1000 * (CORE.north - CORE.south - 2 * WALL)
+  expect(longest.slice(1)).toEqual([expect.closeTo(length), expect.closeTo(length)])
 })
 
 test('a saved view brings back layers, part and selection', async () => {
