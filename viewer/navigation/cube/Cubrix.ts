@@ -33,6 +33,7 @@ export class Cubrix implements OrientationCube, PointedCube {
   wantRollArrows = true
   wantContextMenu = true
   inactiveOpacity = 0.5
+  /** Of the cube, in its own frame. */
   readonly center = new Vector3()
   /** Null where the device gives no GPU context. */
   renderer: GlimmetWebGLRenderer | null
