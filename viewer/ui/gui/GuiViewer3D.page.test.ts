@@ -36,7 +36,11 @@ function openViewer(width = 900): void {
   page = document.createElement('div')
   page.style.cssText = `width:${width}px;height:600px;margin-top:40px`
   document.body.append(page)
-  viewer = new GuiViewer3D(page, { screenModeDelegate: WholePage })
+  viewer = new GuiViewer3D(page, {
+    screenModeDelegate: WholePage,
+    // They have tests of their own, and buttons.
+    disabledExtensions: { measure: true, section: true },
+  })
   expect(viewer.start()).toBe(0)
 }
 
@@ -95,7 +99,7 @@ test('one viewer shows a building, a drawing and the next building, each with it
     viewer.fireEvent('reset')
     viewer.showModelStructurePanel(false)
     expect([viewer.toolbar, viewer.dockingPanels]).toEqual([null, []])
-    viewer.setUp()
+    viewer.setUp(viewer.config)
   }
   expect(filled).toHaveBeenCalledTimes(3)
 })
