@@ -57,7 +57,7 @@ test.each([
 })
 
 test('keeps the most important fragments at the root until the polygons are too many', () => {
-  const fragments = { ...boxesAt(row(10)), polygonCounts: new Int32Array(10).fill(20_000) }
+  const fragments = { ...boxesAt(row(10)), polygonCounts: new Int32Array(10).fill(40_000) }
   const { nodes, primitives } = build(fragments)
   expect(nodes.getPrimCount(0)).toBe(6)
   expect([...primitives.subarray(0, 6)]).toEqual([0, 1, 2, 3, 4, 5])
@@ -65,7 +65,7 @@ test('keeps the most important fragments at the root until the polygons are too 
 })
 
 test('keeps nothing at inner nodes when polygons are not counted', () => {
-  const { nodes } = build(boxesAt(row(2000)))
+  const { nodes } = build(boxesAt(row(10_000)))
   expect(nodes.getPrimCount(0)).toBe(0)
   expect(nodes.getLeftChild(0)).toBe(2)
 })
