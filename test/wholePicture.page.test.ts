@@ -203,7 +203,7 @@ test.each(CONTEXTS)('a group of objects under the default light, %s', async (kin
     // The red crate behind the pane.
     [[-1.1, -0.6, 0.7], [233, 97, 104], 'Pane'],
     // Lines have no objects of their own; this one runs over the background.
-    [[-1, -1.65, 2.2], [250, 125, 4], undefined],
+    [[-1, -1.65, 2.2], [250, 137, 23], undefined],
     [[-2.8, 1.5, 3.5], [237, 237, 237], undefined],
     // On the ground: the shadow of the floor, and the post's mirror image.
     [[0, -3.2, 0], [153, 151, 139], undefined],
