@@ -65,10 +65,12 @@ export default defineConfig({
           ...PATIENCE,
           name: 'journeys',
           sequence: { groupOrder: 1 },
+          // Each draws in a browser of its own, without a GPU.
+          maxWorkers: 4,
           environment: 'node',
           include: [JOURNEYS],
           globalSetup: 'test/journeys/serveApp.ts',
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
         },
       },
