@@ -57,7 +57,9 @@ export class FrameLoop {
   /** The next frame is asked for first, so that a failure in one does not end the loop. */
   run(timeStamp = 0): void {
     this.request = requestAnimationFrame((next) => this.run(next))
-    if (!this.waitsForPrograms()) this.tick(timeStamp)
+    // Views of models that come meanwhile are fitted to the size.
+    if (this.waitsForPrograms()) this.applySize()
+    else this.tick(timeStamp)
   }
 
   stop(): void {

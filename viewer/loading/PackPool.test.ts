@@ -43,7 +43,6 @@ function poolOf(count: number, owner: Partial<PackPoolOwner> = {}) {
       takeMesh,
       onProgress: (percent) => percents.push(percent),
       onAllRequested,
-      onAllDownloaded: () => {},
       onEnd,
       ...owner,
     },

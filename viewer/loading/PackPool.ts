@@ -20,8 +20,6 @@ export interface PackPoolOwner {
   onProgress(percent: number): void
   /** No pack waits any more: what is missing need not be told. */
   onAllRequested(): void
-  /** No pack is on its way any more: others may have the line. */
-  onAllDownloaded(): void
   /** Comes once, when all packs are over; with the last error when one was damaged. */
   onEnd(error: PackError | undefined): void
 }
@@ -52,7 +50,6 @@ export class PackPool {
   private readonly byId = new Map<number, Pack>()
   /** In the order of the package. */
   private readonly waiting = new Set<Pack>()
-  private notDownloaded = 0
   private notOver = 0
   /** Packs in a row on which the server has fallen silent. */
   private silent = 0
@@ -73,7 +70,7 @@ export class PackPool {
   }
 
   start(geompacks: { id: string; uri: string }[]): void {
-    this.count = this.notDownloaded = this.notOver = geompacks.length
+    this.count = this.notOver = geompacks.length
     for (const { id, uri } of geompacks) {
       const pack: Pack = { id: packNumber(id), uri, state: 'waiting' }
       this.waiting.add(pack)
@@ -120,10 +117,7 @@ export class PackPool {
     if (this.isEnded) return
     const wasOnItsWay = pack.state === 'downloading'
     pack.state = state
-    if (wasOnItsWay) {
-      this.sendNext()
-      if (--this.notDownloaded === 0) this.owner.onAllDownloaded()
-    }
+    if (wasOnItsWay) this.sendNext()
     if (state !== 'over' || this.isEnded) return
     for (const { packs } of this.places) packs.delete(pack)
     this.notOver--

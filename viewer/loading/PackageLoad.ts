@@ -1,7 +1,6 @@
 import { fetchSettings } from '../foundation/pageRequests'
 import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
-import type { PackageData } from '../scene/PackageData'
 import { RenderModel } from '../scene/RenderModel'
 import { addTransparencyFlagsToMaterials } from '../shared/addTransparencyFlagsToMaterials'
 import { BVHBuilder } from '../shared/BVHBuilder'
@@ -217,17 +216,8 @@ export class PackageLoad {
       onAllRequested: () => {
         model().getData().fragments.packIds = null
       },
-      // The building comes first: its textures and properties would take their share of the line.
-      onAllDownloaded: () => this.loadTheRest(model().getData()),
       onEnd: (error) => this.complete(model(), error),
     })
-  }
-
-  /** May run twice. */
-  private loadTheRest(data: PackageData): void {
-    if (!this.hasTextures) this.host.matman().loadTextures(data)
-    this.hasTextures = true
-    this.propertyLoader?.load()
   }
 
   private takeMesh(model: RenderModel, { packId, meshIndex, mesh }: MeshMessage): void {
@@ -245,7 +235,9 @@ export class PackageLoad {
   private complete(model: RenderModel, packError: PackError | undefined): void {
     const { host, order } = this
     const data = model.getData()
-    this.loadTheRest(data)
+    // The building came first: these would have taken their share of the line.
+    if (!this.hasTextures) host.matman().loadTextures(data)
+    this.propertyLoader?.load()
     const error = packError ?? (hasHoles(model) ? HOLES : undefined)
     data.loadDone = true
     model.visibleBoundsDirty = true

@@ -78,7 +78,7 @@ test('a load tells its steps in order and leaves only the property worker', asyn
   expect(log).toHaveBeenCalledOnce()
   await workers.deliverAll()
   const steps = host.heard.filter((step) => step !== 'propertyDbLoaded')
-  expect(steps).toEqual(['5 %', 'success', 'vktLoaded', '33 %', '67 %', 'textures', '100 %', 'complete'])
+  expect(steps).toEqual(['5 %', 'success', 'vktLoaded', '33 %', '67 %', '100 %', 'textures', 'complete'])
   expect(host.heard).toContain('propertyDbLoaded')
   expect(workers.alive).toBe(1)
   const [model] = host.loaded

@@ -29,7 +29,7 @@ export async function readAhead(path: string): Promise<void> {
   const request = packageRequest(path, {})
   const workers = startWorkers(request)
   ahead = { ...workers, request: JSON.stringify(request) }
-  await workers.reader.started
+  await workers.reader.atWork
 }
 
 /** Whoever loads something else than what was asked for ahead begins anew. */
@@ -65,7 +65,7 @@ function startWorkers(request: LoadPackageRequest): PackageWorkers {
   const reader = startWorker()
   reader.doOperation(request)
   // They have time: nothing may hold up the one that asks for the package.
-  return { reader, packs: Array.from({ length: NUM_WORKER_THREADS }, () => startWorker(reader.started)) }
+  return { reader, packs: Array.from({ length: NUM_WORKER_THREADS }, () => startWorker(reader.atWork)) }
 }
 
 function endAhead(): void {

@@ -18,8 +18,11 @@ export interface WorkerOwner {
 /** A background worker as its owner sees it. After `terminate` nothing is heard of it. */
 export interface ViewerWorker {
   readonly isEnded: boolean
-  /** Ends when the worker runs by itself, or never will. A page that is busy holds up its start. */
-  readonly started: Promise<void>
+  /**
+   * Ends when the worker has begun with its first request, or never will. Until then it needs the page, and a busy one
+   * holds it up.
+   */
+  readonly atWork: Promise<void>
   /** What the worker says before that waits for its owner. */
   listen(owner: WorkerOwner): void
   doOperation(request: WorkerRequest, moved?: Transferable[]): void
@@ -61,9 +64,9 @@ export function startWorker(after?: Promise<void>): ViewerWorker {
  */
 class InterceptingWorker implements ViewerWorker {
   isEnded = false
-  private settleStart!: () => void
-  readonly started = new Promise<void>((resolve) => {
-    this.settleStart = resolve
+  private tellWork!: () => void
+  readonly atWork = new Promise<void>((resolve) => {
+    this.tellWork = resolve
   })
   private worker: Worker | undefined
   private isRunning = false
@@ -90,7 +93,7 @@ class InterceptingWorker implements ViewerWorker {
 
   terminate(): void {
     this.isEnded = true
-    this.settleStart()
+    this.tellWork()
     this.drop()
   }
 
@@ -128,8 +131,10 @@ class InterceptingWorker implements ViewerWorker {
         this.isRunning = true
         this.unheard.length = 0
         this.patience?.end()
-        this.settleStart()
-      } else if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
+        return
+      }
+      this.tellWork()
+      if (data && 'assetRequest' in data) recordAsset(data.assetRequest)
       else this.tell((owner) => owner.onReply(data))
     }
     worker.onerror = (event) => {
@@ -141,7 +146,7 @@ class InterceptingWorker implements ViewerWorker {
   }
 
   private crash(message: string): void {
-    this.settleStart()
+    this.tellWork()
     this.tell((owner) => owner.onCrash(message))
   }
 

@@ -11,7 +11,7 @@ export class EnvironmentSlot {
   constructor(
     private readonly use: (map: EnvironmentMap | null) => void,
     private readonly fail: (error: unknown) => void,
-    /** Makes the cube that is used as long as the first one is on its way. */
+    /** Makes the cube that is used as long as the first one from a file is on its way. */
     private readonly standIn?: () => EnvironmentMap,
   ) {}
 
@@ -22,7 +22,7 @@ export class EnvironmentSlot {
     const map = cubeTexture()
     this.wanted = map
     this.source = source
-    if (!this.inUse && this.standIn) this.put(this.standIn())
+    if (!this.inUse?.RGBM && this.standIn) this.put(this.standIn())
     readEnvironment(path, exposure, map).then(
       () => {
         if (this.wanted === map) this.put(map)

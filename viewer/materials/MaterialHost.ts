@@ -9,7 +9,6 @@ export interface MaterialHost {
     getMaxTextureSize(): number
     /** Links programs before they are needed. */
     prepare(materials: Iterable<ViewerMaterial>, onParts: boolean): void
-    isLinking(): boolean
   }
   /** The render context. */
   renderer(): {

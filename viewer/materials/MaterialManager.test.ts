@@ -102,7 +102,8 @@ describe('the environment', () => {
     const dispose = vi.spyOn(colors, 'dispose')
     const first = manager.setCubeMap('a.logluv.dds', 0)
     const last = manager.setCubeMap('b.logluv.dds', 0)
-    expect(lighting.environment).toBe(colors)
+    // Until one comes, an even light stands in that takes the same programs.
+    expect(lighting.environment).toMatchObject({ RGBM: true })
     expect(manager.setCubeMap('b.logluv.dds', 0)).toBe(last)
 
     await answer('b.logluv.dds')

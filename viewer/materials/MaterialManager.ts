@@ -72,7 +72,8 @@ export class MaterialManager {
   convertMaterials(data: PackageData): number {
     const converted = convertPackage(data, this.renderOmbrel)
     for (const { id, material, isOmbrel } of converted) this.addMaterial(id, material, isOmbrel, data)
-    this.host.glrenderer().prepare(this.materials.of(data), true)
+    const materials = this.materials.of(data)
+    this.host.glrenderer().prepare([...materials, ...materials.filter(isTextured).flatMap(dressed)], true)
     return converted.filter(({ material }) => !material.isDecal).length
   }
 
@@ -83,21 +84,16 @@ export class MaterialManager {
   }
 
   loadTextures(data: PackageData): void {
-    const materials = [...this.materials.of(data)]
-    for (const material of materials) this.loadTexture(material, data)
-    // With their textures they will need other programs.
-    this.host.glrenderer().prepare(materials.filter(isTextured).map(withEmptyTextures), true)
+    for (const material of this.materials.of(data)) this.loadTexture(material, data)
   }
 
   loadTexture(material: ViewerMaterial, data: PackageData): void {
     if ('textureMaps' in material) this.textures.load(material as PackageMaterial, data)
   }
 
-  /** At the start of every frame: textures that have arrived come into use, once there are programs for them. */
+  /** At the start of every frame: textures that have arrived come into use. */
   updateMaterials(): void {
-    if (!this.textures.hasNews || this.host.glrenderer().isLinking()) return
-    this.textures.update()
-    this.host.redraw()
+    if (this.textures.update()) this.host.redraw()
   }
 
   /** Releases the materials and textures of a package, or all of them. */
@@ -305,6 +301,13 @@ export class MaterialManager {
     }
     this.host.renderer().toggleTwoSided(true)
   }
+}
+
+/** A material as it will be with its textures: that takes other programs. Geometry may turn a pattern into relief. */
+function dressed(material: PackageMaterial): ViewerMaterial[] {
+  const flat = withEmptyTextures(material) as PackageMaterial & AnyPhong
+  if (!flat.map || flat.bumpMap || flat.nuvexType) return [flat]
+  return [flat, Object.assign(flat.clone(), { bumpMap: flat.map })]
 }
 
 function isTextured(material: ViewerMaterial): material is PackageMaterial {

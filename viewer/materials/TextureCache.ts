@@ -17,7 +17,7 @@ interface CachedTexture {
 /** The textures of all packages. Materials get them as they arrive, and are drawn with them from the next frame. */
 export class TextureCache {
   private readonly entries = new OwnedTable<CachedTexture>()
-  private readonly arrived: CachedTexture[] = []
+  private arrived: CachedTexture[] = []
 
   constructor(private readonly maxAnisotropy: () => number) {}
 
@@ -38,15 +38,15 @@ export class TextureCache {
     }
   }
 
-  get hasNews(): boolean {
-    return this.arrived.length > 0
-  }
-
-  /** At the start of a frame: the materials whose textures have arrived since the last update are made anew. */
-  update(): void {
-    for (const { users } of this.arrived.splice(0)) {
+  /** At the start of a frame: the materials whose textures have arrived since the last one are made anew. */
+  update(): boolean {
+    const { arrived } = this
+    if (arrived.length === 0) return false
+    this.arrived = []
+    for (const { users } of arrived) {
       for (const { material } of users) material.needsUpdate = true
     }
+    return true
   }
 
   /** Gives back the textures of a package, or all of them. */

@@ -23,7 +23,6 @@ interface PartUniforms {
 
 /** A linked program with its uniforms, sorted by what changes them. All materials with equal texts share it. */
 export class Program {
-  readonly handle: WebGLProgram
   /** Materials that hold it. */
   usedTimes = 0
   /** Slots that it writes, one bit each. */
@@ -46,21 +45,18 @@ export class Program {
   surroundingsFrom: UniformSet | null = null
   ownFrom: ViewerMaterial | null = null
 
+  /** Waits until the driver has linked it. */
   constructor(
     device: Device,
-    locations: AttributeLocations,
-    shader: ShaderRecord,
-    headers: ProgramHeaders,
+    { outputs }: ProgramHeaders,
     readonly code: string,
-    started = startLinking(device.gl, locations, shader, headers),
+    readonly handle: WebGLProgram,
   ) {
     const { gl } = device
-    const { outputs } = headers
     this.slots = outputs.length > 1 ? outputs.reduce((bits, one) => bits | (1 << device.slotOf(one)), 0) : 1
-    this.handle = started
-    tellFailure(gl, started)
-    gl.useProgram(this.handle)
-    const uniforms = activeUniforms(gl, this.handle)
+    tellFailure(gl, handle)
+    gl.useProgram(handle)
+    const uniforms = activeUniforms(gl, handle)
     const numbers = uniforms.filter(({ unit }) => unit < 0)
     const among = (names: ReadonlySet<string>) => numbers.filter(({ name }) => names.has(name))
     this.samplers = uniforms.filter(({ name, unit }) => unit >= 0 && !PART_UNIFORMS.has(name))

@@ -9,6 +9,11 @@ const COMPLETION_STATUS_KHR = 0x91b1
 /** Milliseconds after which a program that is not linked yet is waited for in the ordinary way. */
 const MOST_PATIENCE = 5000
 
+interface Started {
+  headers: ProgramHeaders
+  handle: WebGLProgram
+}
+
 interface Held {
   program: Program
   /** Of the material. */
@@ -22,8 +27,10 @@ interface Held {
 export class Programs {
   private readonly cache = new Map<string, Program>()
   /** Linked ahead, and not drawn with yet. */
-  private readonly started = new Map<string, WebGLProgram>()
+  private readonly started = new Map<string, Started>()
   private lastStart = 0
+  /** Stands behind them in the line of commands. */
+  private fence: WebGLSync | null = null
   private readonly held = new WeakMap<ViewerMaterial, Map<number, Held>>()
   /** Texts are compared by number: they are long. */
   private readonly numbers = new WeakMap<ShaderRecord, number>()
@@ -51,22 +58,45 @@ export class Programs {
   }
 
   /** Lets the driver link the program that `programOf` will answer, so that nobody waits for it then. */
-  start(material: ViewerMaterial, variant: Variant): void {
-    const { headers, code } = this.textsOf(material, variant)
-    if (this.cache.has(code) || this.started.has(code)) return
+  start(material: ViewerMaterial, variant: Variant): string {
+    const { shader } = material
+    const headers = programHeaders(material, variant, this.device)
+    const code = `${this.numberOf(shader)}\n${headers.vertex}\n${headers.fragment}`
+    if (this.cache.has(code) || this.started.has(code)) return code
     this.lastStart = performance.now()
-    this.started.set(code, startLinking(this.device.gl, this.locations, material.shader, headers))
+    this.fence = null
+    const handle = startLinking(this.device.gl, this.locations, shader, headers)
+    this.started.set(code, { headers, handle })
+    return code
   }
 
-  /** Whether the driver is still at work on some of them. One that can't tell is not waited for. */
+  /**
+   * Whether the driver is still at work on some of them. When it has ended, all are asked for their uniforms: that costs
+   * least now, since each question waits for whatever the GPU has to do. A driver that can't tell is not waited for.
+   */
   isLinking(): boolean {
+    if (this.started.size === 0 || performance.now() > this.lastStart + MOST_PATIENCE) return false
+    if (this.isBusy()) return true
     const { gl } = this.device
-    if (!this.device.has('KHR_parallel_shader_compile') || performance.now() > this.lastStart + MOST_PATIENCE)
-      return false
-    for (const program of this.started.values()) {
-      if (!gl.getProgramParameter(program, COMPLETION_STATUS_KHR)) return true
-    }
+    const inUse = gl.getParameter(gl.CURRENT_PROGRAM)
+    for (const code of this.started.keys()) this.take(code)
+    gl.useProgram(inUse)
     return false
+  }
+
+  private isBusy(): boolean {
+    const { gl } = this.device
+    if (this.device.isWebGL2) {
+      if (!this.fence) {
+        this.fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0)
+        gl.flush()
+      }
+      if (this.fence && gl.getSyncParameter(this.fence, gl.SYNC_STATUS) !== gl.SIGNALED) return true
+    }
+    if (!this.device.has('KHR_parallel_shader_compile')) return false
+    return [...this.started.values()].some(
+      ({ handle }) => !gl.getProgramParameter(handle, COMPLETION_STATUS_KHR),
+    )
   }
 
   private register(material: ViewerMaterial): Map<number, Held> {
@@ -84,19 +114,17 @@ export class Programs {
   }
 
   private find(material: ViewerMaterial, variant: Variant): Program {
-    const { headers, code } = this.textsOf(material, variant)
-    const known = this.cache.get(code)
-    if (known) return known
-    const started = this.started.get(code)
-    const made = new Program(this.device, this.locations, material.shader, headers, code, started)
-    this.started.delete(code)
-    this.cache.set(code, made)
-    return made
+    const code = this.start(material, variant)
+    return this.cache.get(code) ?? this.take(code)
   }
 
-  private textsOf(material: ViewerMaterial, variant: Variant): { headers: ProgramHeaders; code: string } {
-    const headers = programHeaders(material, variant, this.device)
-    return { headers, code: `${this.numberOf(material.shader)}\n${headers.vertex}\n${headers.fragment}` }
+  /** Waits for a program that was started. */
+  private take(code: string): Program {
+    const { headers, handle } = this.started.get(code) as Started
+    const program = new Program(this.device, headers, code, handle)
+    this.started.delete(code)
+    this.cache.set(code, program)
+    return program
   }
 
   private letGo(program: Program): void {
