@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
-import { drawFingers, enterProject, openPhone, servers, swipe } from './phone'
+import { drawFingers, enterProject, flick, openPhone, servers, swipe } from './phone'
 
 const BUILDINGS = [
   { path: 'models/house.vkt', modelname: '样板<b>别墅</b>' },
@@ -131,7 +131,8 @@ test('the tower answers touches while it loads', async () => {
   await openModel(phone, BUILDINGS[2])
   await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: false })
   const first = await look(phone)
-  await swipe(phone, ON, [287, 400])
+  // A server may be silent for half a minute, and a tower takes a while without a GPU.
+  await flick(phone, ON, [287, 400])
   await expect.poll(async () => Math.abs((await look(phone)).bearing - first.bearing)).toBeGreaterThan(0.3)
   await phone.touchscreen.tap(...ON)
   await expect.poll(() => look(phone)).toMatchObject({ selected: 1, isLoaded: false })

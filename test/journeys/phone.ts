@@ -128,8 +128,17 @@ export async function swipe(phone: Page, ...stroke: Stroke): Promise<void> {
   await drawFingers(phone, stroke)
 }
 
+/** A finger so quick that the phone reports only two places on its way. */
+export async function flick(phone: Page, ...stroke: Stroke): Promise<void> {
+  await moveFingers(phone, [stroke], [0.5, 1])
+}
+
 /** Draws several fingers at once. */
 export async function drawFingers(phone: Page, ...strokes: Stroke[]): Promise<void> {
+  await moveFingers(phone, strokes, [0.2, 0.4, 0.6, 0.8, 1])
+}
+
+async function moveFingers(phone: Page, strokes: Stroke[], parts: number[]): Promise<void> {
   const session = await phone.context().newCDPSession(phone)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part?: number) =>
     session.send('Input.dispatchTouchEvent', {
@@ -144,7 +153,7 @@ export async function drawFingers(phone: Page, ...strokes: Stroke[]): Promise<vo
             })),
     })
   await touch('touchStart', 0)
-  for (const part of [0.2, 0.4, 0.6, 0.8, 1]) await touch('touchMove', part)
+  for (const part of parts) await touch('touchMove', part)
   await touch('touchEnd')
   await session.detach()
 }
