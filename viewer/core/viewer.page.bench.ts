@@ -28,6 +28,17 @@ async function timeOfReading(): Promise<number> {
   return performance.now() - start
 }
 
+/** Turns the camera a little for each picture. */
+async function orbit(viewer: Viewer3D, pictures: number): Promise<void> {
+  const camera = viewer.getCamera()
+  for (let i = 0; i < pictures; i++) {
+    const arm = camera.position.clone().sub(camera.target).applyAxisAngle(camera.worldup, 0.03)
+    viewer.navigation.setPosition(arm.add(camera.target))
+    viewer.impl.syncCamera()
+    await new Promise(requestAnimationFrame)
+  }
+}
+
 /** The middle of the canvas shows a part of the model. */
 function showsModel({ impl }: Viewer3D): boolean {
   return [-0.2, 0, 0.2].some((y) => impl.renderer().idAtPixel(0, y) > 0)
@@ -76,30 +87,27 @@ test('the tower on a phone', async () => {
   figure('complete ÷ the same packs with nobody drawing', (await whenComplete) / reading)
 
   await settled(viewer)
+  await orbit(viewer, 30)
+  figure('orbiting on a GPU in software: frames per second', viewer.impl.fps())
+  // A GPU that takes no time: all of the tower must be there after a moment.
+  const { context } = viewer.impl.glrenderer()
+  const lists = context.getExtension('WEBGL_multi_draw') as WEBGL_multi_draw
+  for (const owner of [context, lists]) {
+    for (const name of ['drawElements', 'multiDrawElementsInstancedWEBGL']) {
+      if (name in owner) Object.assign(owner, { [name]() {} })
+    }
+  }
+  await orbit(viewer, 60)
   const queue = viewer.impl.modelQueue()
+  let cut = 0
   const render = queue.renderSome.bind(queue)
-  const [frames, late] = [{ count: 0 }, { count: 0 }]
-  vi.spyOn(queue, 'renderSome').mockImplementation((draw, budget) => {
-    let batch = 0
-    const began = performance.now()
-    const left = render((scene) => {
-      const before = performance.now()
-      draw(scene)
-      batch = Math.max(batch, performance.now() - before)
-    }, budget)
-    frames.count++
-    if (performance.now() - began > budget + batch) late.count++
+  vi.spyOn(queue, 'renderSome').mockImplementation((draw, triangles) => {
+    const left = render(draw, triangles)
+    cut += Number(!queue.isDone())
     return left
   })
-  const camera = viewer.getCamera()
-  for (let i = 0; i < 200; i++) {
-    const arm = camera.position.clone().sub(camera.target).applyAxisAngle(camera.worldup, 0.03)
-    viewer.navigation.setPosition(arm.add(camera.target))
-    viewer.impl.syncCamera()
-    await new Promise(requestAnimationFrame)
-  }
-  figure('orbiting: share of frames within their budget and one part more', 1 - late.count / frames.count)
-  figure('orbiting: frames per second', viewer.impl.fps())
+  await orbit(viewer, 100)
+  figure('orbiting on a fast GPU: pictures that lack parts of the tower', cut, 0)
   viewer.finish()
 })
 

@@ -24,7 +24,7 @@ test('a fast GPU soon shows all of a large building, a slow one what it can in t
   expect(slow[0] / MILLION).toBeGreaterThan(1.6)
   expect(slow[0] / MILLION).toBeLessThan(3.4)
   // Less than any building has that must stay whole would gain nothing.
-  expect(turn(new FrameBudget(), 1000, 60).drawn.at(-1)).toBe(MILLION / 2)
+  expect(turn(new FrameBudget(), 1000, 60).drawn.at(-1)).toBe(0.75 * MILLION)
 })
 
 test('a pause is no sign of a slow GPU', () => {

@@ -8,7 +8,7 @@ export interface FrameTimes {
 }
 
 /** Triangles that every device draws in passing. Houses and offices have fewer, and so are always whole. */
-const FEWEST = 500_000
+const FEWEST = 750_000
 const FIRST = 2_000_000
 
 /** From frames a second: the highest rate, the wanted one and the lowest. */

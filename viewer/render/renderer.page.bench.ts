@@ -1,97 +1,105 @@
 import * as three from 'three'
 import { afterAll, test } from 'vitest'
 import { fastest, figure } from '../../test/figure'
-import { batchOf, type PackedBox, packedCube } from '../../test/fixtures/packedBoxes'
+import { makeModel } from '../../test/fixtures/makeModel'
+import { batchOf, packedCube } from '../../test/fixtures/packedBoxes'
 import { makeRenderer } from '../../test/fixtures/renderer'
-import { RenderBatch } from '../scene/RenderBatch'
+import { RenderScene } from '../scene/RenderScene'
 import { PhongMaterial } from './PhongMaterial'
 import { RenderContext } from './RenderContext'
 import { RenderTarget } from './RenderTarget'
 
 Object.assign(globalThis, { ENABLE_TRACE: false })
 
-const FRAGMENTS = 333 * 150
-const GEOMETRIES = 200
+const PARTS = 50_000
+const MESHES = 200
 const MATERIALS = 20
-/** As many as the viewer draws between two looks at the clock. */
-const PER_BATCH = 333
 const SIZE = 256
 
-const camera = new three.PerspectiveCamera(50, 1, 1, 1000)
-camera.position.set(0, 0, 150)
-camera.updateMatrixWorld()
-
+const camera = Object.assign(new three.PerspectiveCamera(50, 1, 1, 1000), { isPerspective: true })
 const lights = [new three.DirectionalLight(0xffffff, 1), new three.AmbientLight(0x404040)]
 lights[0].position.set(1, 2, 3)
-
-/** A cloud of small boxes. */
-const places = Array.from({ length: FRAGMENTS }, () => {
-  const random = () => three.MathUtils.seededRandom() - 0.5
-  const turned = new three.Quaternion().setFromEuler(
-    new three.Euler(random() * 6, random() * 6, random() * 6),
-  )
-  const place = new three.Vector3(random() * 100, random() * 100, random() * 100)
-  return new three.Matrix4().compose(place, turned, new three.Vector3(1, 1, 1))
-})
 const colorOf = (material: number) => new three.Color().setHSL(material / MATERIALS, 0.5, 0.5)
 
-const renderer = makeRenderer('webgl2', SIZE)
-const { context: gl } = renderer
-const target = new RenderTarget(SIZE, SIZE, { texels: 'rgb', hasDepth: true })
-/** Half of them are drawn with another program. */
-const isMetal = (material: number) => material >= MATERIALS / 2
-const materials = Array.from(
-  { length: MATERIALS },
-  (_, i) => new PhongMaterial({ color: colorOf(i), metal: isMetal(i), takesLighting: true }),
-)
-const geometries = Array.from({ length: GEOMETRIES }, packedCube)
-const batches = sortedBatches()
-
-function sortedBatches(): RenderBatch[] {
-  const boxes: PackedBox[] = places.map((matrix, i) => ({
-    matrix,
-    material: materials[i % MATERIALS],
-    geometry: geometries[i % GEOMETRIES],
-  }))
-  const { frags } = batchOf(boxes)
-  return Array.from({ length: FRAGMENTS / PER_BATCH }, (_, i) => {
-    const order = Int32Array.from({ length: PER_BATCH }, (_, at) => i * PER_BATCH + at)
-    order.sort((a, b) => (a % MATERIALS) - (b % MATERIALS) || (a % GEOMETRIES) - (b % GEOMETRIES))
-    const batch = new RenderBatch(frags, order, 0, PER_BATCH)
-    batch.lastItem = PER_BATCH
-    batch.forceVisible = true
-    return batch
+/** A cloud of small boxes. */
+function placesOf(count: number): three.Matrix4[] {
+  const random = () => three.MathUtils.seededRandom() - 0.5
+  return Array.from({ length: count }, () => {
+    const turned = new three.Quaternion().setFromEuler(
+      new three.Euler(random() * 6, random() * 6, random() * 6),
+    )
+    const place = new three.Vector3(random() * 100, random() * 100, random() * 100)
+    return new three.Matrix4().compose(place, turned, new three.Vector3(1, 1, 1))
   })
 }
 
-function drawOurs(): void {
-  renderer.lighting.change({ lights })
+const renderer = makeRenderer('webgl2', SIZE)
+renderer.lighting.change({ lights })
+const { context: gl } = renderer
+const target = new RenderTarget(SIZE, SIZE, { texels: 'rgb', hasDepth: true })
+const materials = Array.from(
+  { length: MATERIALS },
+  (_, i) => new PhongMaterial({ color: colorOf(i), metal: i % 2 === 0, takesLighting: true }),
+)
+
+/** The parts as a loaded model. */
+function queueOf(places: three.Matrix4[]): RenderScene {
+  const made = makeModel(places.map((matrix) => ({ matrix })))
+  const meshes = Array.from({ length: MESHES }, packedCube)
+  for (const mesh of meshes) made.model.getGeometryList().addGeometry(mesh)
+  const frags = made.model.getFragmentList()
+  places.forEach((_, i) => {
+    frags.setMesh(i, { geometry: meshes[i % MESHES], material: materials[i % MATERIALS] })
+  })
+  const { fragments } = made.model.getData()
+  fragments.packIds = null
+  fragments.materials.set(places.map((_, i) => 2 + (i % MATERIALS)))
+  made.giveBvh({})
+  made.finish()
+  const queue = new RenderScene()
+  queue.addModel(made.model)
+  return queue
+}
+
+/** One picture of a building that is turned. */
+function draw(queue: RenderScene): void {
+  turn()
   renderer.clearTarget(target)
-  for (const batch of batches) renderer.render(batch, camera, target)
-  waitFor(gl)
+  queue.reset(camera)
+  queue.renderSome((batch) => renderer.render(batch, camera, target), Infinity)
+}
+
+let angle = 0
+function turn(): void {
+  angle += 0.03
+  camera.position.set(150 * Math.sin(angle), 0, 150 * Math.cos(angle))
+  camera.lookAt(0, 0, 0)
+  camera.updateMatrixWorld()
 }
 
 const library = new three.WebGLRenderer()
 const libraryTarget = new three.WebGLRenderTarget(SIZE, SIZE)
-const scene = sceneOfMeshes()
 
-function sceneOfMeshes(): three.Scene {
-  const shapes = geometries.map(() => new three.BoxGeometry())
-  const paints = materials.map((_, i) => new three.MeshPhongMaterial({ color: colorOf(i) }))
-  const made = new three.Scene()
-  made.matrixWorldAutoUpdate = false
+/** The same parts in the library's way to draw many at once, which chooses and sorts them too. */
+function batchedMeshOf(places: three.Matrix4[]): three.Scene {
+  const box = new three.BoxGeometry()
+  const vertices = box.attributes.position.count
+  const indices = box.index?.count ?? 0
+  const paint = new three.MeshPhongMaterial()
+  const mesh = new three.BatchedMesh(places.length, MESHES * vertices, MESHES * indices, paint)
+  const meshes = Array.from({ length: MESHES }, () => mesh.addGeometry(box))
   places.forEach((place, i) => {
-    const mesh = new three.Mesh(shapes[i % GEOMETRIES], paints[i % MATERIALS])
-    mesh.matrixWorld.copy(place)
-    made.add(mesh)
+    const part = mesh.addInstance(meshes[i % MESHES])
+    mesh.setMatrixAt(part, place)
+    mesh.setColorAt(part, colorOf(i % MATERIALS))
   })
-  return made.add(...lights)
+  return new three.Scene().add(mesh, ...lights)
 }
 
-function drawTheirs(): void {
+function drawTheirs(scene: three.Scene): void {
+  turn()
   library.setRenderTarget(libraryTarget)
   library.render(scene, camera)
-  waitFor(library.getContext())
 }
 
 /** Until everything is drawn. */
@@ -99,28 +107,49 @@ function waitFor(context: WebGLRenderingContext | WebGL2RenderingContext): void 
   context.readPixels(0, 0, 1, 1, context.RGBA, context.UNSIGNED_BYTE, new Uint8Array(4))
 }
 
-/** By turns, because other programs share the machine. */
-function ratio(turns: number): number {
-  const times = Array.from({ length: turns }, () => [fastest(drawOurs, 1), fastest(drawTheirs, 1)])
-  return Math.min(...times.map(([ours]) => ours)) / Math.min(...times.map(([, theirs]) => theirs))
+/** The fastest of each, by turns: other programs share the machine. Clocks count in tenths of a millisecond. */
+function times(works: (() => void)[], turns: number, repeats = 1): number[] {
+  const repeated = (work: () => void) => () => {
+    for (let i = 0; i < repeats; i++) work()
+  }
+  const rounds = Array.from({ length: turns }, () =>
+    works.map((work) => fastest(repeated(work), 1) / repeats),
+  )
+  return works.map((_, i) => Math.min(...rounds.map((round) => round[i])))
 }
 
-/** Calls of one function of the context while something is done. */
-function count(
-  name: 'drawElements' | 'drawElementsInstanced' | 'uniform3fv' | 'useProgram' | 'linkProgram',
+/** Replaces functions of a context, or of the extension that draws lists, while something is done. */
+function during(
+  context: WebGLRenderingContext | WebGL2RenderingContext,
+  names: string[],
+  call: (name: string, given: unknown[]) => void,
   work: () => void,
-): number {
-  const original = gl[name] as (...values: unknown[]) => void
-  let calls = 0
-  Object.assign(gl, {
-    [name]: (...values: unknown[]) => {
-      calls++
-      original.apply(gl, values)
-    },
-  })
+): void {
+  const owners: object[] = [context, context.getExtension('WEBGL_multi_draw') ?? {}]
+  for (const owner of owners) {
+    for (const name of names) {
+      if (name in owner) Object.assign(owner, { [name]: (...given: unknown[]) => call(name, given) })
+    }
+  }
   work()
-  Object.assign(gl, { [name]: original })
-  return calls
+  for (const owner of owners) for (const name of names) Reflect.deleteProperty(owner, name)
+}
+
+const DRAWS = [
+  'drawElements',
+  'drawElementsInstanced',
+  'multiDrawElementsWEBGL',
+  'multiDrawElementsInstancedWEBGL',
+]
+
+/** With a GPU that takes no time. */
+function withoutDrawing(work: () => void): void {
+  during(
+    gl,
+    DRAWS,
+    () => {},
+    () => during(library.getContext(), DRAWS, () => {}, work),
+  )
 }
 
 afterAll(() => {
@@ -128,54 +157,108 @@ afterAll(() => {
   library.dispose()
 })
 
-test('a frame leaves no garbage', () => {
+const places = placesOf(PARTS)
+const queue = queueOf(places)
+
+test('a picture of 50,000 parts beside the library’s', () => {
+  const theirs = batchedMeshOf(places)
+  const [ourTime, theirTime] = times(
+    [
+      () => {
+        draw(queue)
+        waitFor(gl)
+      },
+      () => {
+        drawTheirs(theirs)
+        waitFor(library.getContext())
+      },
+    ],
+    5,
+  )
+  figure('time for a picture, ours ÷ theirs', ourTime / theirTime, 1.2)
+  withoutDrawing(() => {
+    const [ours, library] = times([() => draw(queue), () => drawTheirs(theirs)], 10, 50)
+    console.log(`page's own work: ${ours.toFixed(2)} ms, theirs ${library.toFixed(2)} ms`)
+    figure("page's own work, ours ÷ theirs", ours / library, 0.1)
+  })
+})
+
+test('six times the parts', () => {
+  const large = queueOf(placesOf(6 * PARTS))
+  const [model] = large.getModels()
+  const leaves = model.getGeomScenes().filter(Boolean).length
+  let next = 0
+  draw(large)
+  withoutDrawing(() => {
+    const hideOne = () => {
+      model.setVisibility(next++, false)
+      draw(large)
+    }
+    const changeAll = () => {
+      model.getFragmentList().looks.addForAll()
+      draw(large)
+    }
+    const [small, plain, hidden, all] = times(
+      [() => draw(queue), () => draw(large), hideOne, changeAll],
+      10,
+      50,
+    )
+    figure("page's own work, 300,000 parts ÷ 50,000", plain / small, 6)
+    figure(
+      'one hidden object, then a picture ÷ the picture before and one leaf',
+      hidden / (plain + all / leaves),
+      1.5,
+    )
+  })
+})
+
+test('memory', () => {
+  const sizes = new Map<number, number>([
+    [gl.RGBA32F, 16],
+    [gl.RGBA8, 4],
+  ])
+  let bytes = 0
+  const fresh = queueOf(places)
+  during(
+    gl,
+    ['texImage2D'],
+    (_, [, , format, width, height]) => {
+      bytes += (width as number) * (height as number) * (sizes.get(format as number) ?? Number.NaN)
+    },
+    () => draw(fresh),
+  )
+  figure('bytes on the GPU for each part beside its mesh', bytes / PARTS, 64)
+
   const { gc } = globalThis as unknown as { gc(): void }
   const heap = () => (performance as unknown as { memory: { usedJSHeapSize: number } }).memory.usedJSHeapSize
   // Now and then the browser puts something of its own there, such as compiled code.
   const garbage = Array.from({ length: 12 }, () => {
     gc()
     const before = heap()
-    drawOurs()
+    draw(queue)
     return heap() - before
   })
-  figure('bytes of garbage for each fragment of a frame', Math.min(...garbage) / FRAGMENTS, 1)
+  figure('bytes of garbage for each part of a picture', Math.min(...garbage) / PARTS, 1)
 })
 
-test('50,000 fragments beside one mesh for each', () => {
-  figure('time for a frame, ours / library', ratio(5), 1.2)
-  const contexts = [gl, library.getContext()]
-  const calls = { drawElements: () => {}, drawElementsInstanced: () => {} }
-  for (const context of contexts) Object.assign(context, calls)
-  figure("page's own work, ours / library", ratio(10), 0.5)
-  for (const context of contexts) for (const name in calls) Reflect.deleteProperty(context, name)
-})
-
-test('calls of a frame with occlusion and ids', () => {
+test('calls of a picture with occlusion and ids', () => {
   const context = new RenderContext()
   context.settings.sao = true
   context.init(renderer, SIZE, SIZE)
   for (const material of materials) context.applyMRTFlags(material)
-  const view = Object.assign(camera, { isPerspective: true })
-  const draw = () => {
-    context.beginScene(new three.Scene(), view, lights, true)
-    for (const batch of batches) context.renderScenePart(batch, true, true, true)
-    context.composeFinalFrame()
+  const calls = { single: 0, lists: 0 }
+  const count = (name: string) => {
+    if (name.startsWith('multi')) calls.lists++
+    else calls.single++
   }
-  draw()
-  figure('draw calls for each fragment', count('drawElementsInstanced', draw) / FRAGMENTS, 1)
-  figure('draw calls beside those of the fragments', count('drawElements', draw), 15)
-  // They differ in their colour alone.
-  figure(
-    'vectors sent for each material of a batch',
-    count('uniform3fv', draw) / (MATERIALS * batches.length),
-    1.1,
-  )
-  // Each batch begins with the program with which the one before it did not end.
-  figure(
-    'program switches for each change along the batches',
-    count('useProgram', draw) / (2 * batches.length),
-    1.15,
-  )
+  during(gl, DRAWS, count, () => {
+    context.beginScene(new three.Scene(), camera, lights, true)
+    queue.reset(camera)
+    queue.renderSome((batch) => context.renderScenePart(batch, true, true, true), Infinity)
+    context.composeFinalFrame()
+  })
+  figure('draw calls for 50,000 parts', calls.lists, 50)
+  figure('draw calls beside those of the parts', calls.single, 15)
 })
 
 test('a step of exposure is no matter of the materials', () => {
@@ -185,10 +268,14 @@ test('a step of exposure is no matter of the materials', () => {
   const batch = batchOf(many)
   renderer.lighting.change({ toneMap: 1 })
   renderer.render(batch, camera, target)
-  const brighter = () => {
-    renderer.lighting.change({ exposureBias: 1 })
-    renderer.render(batch, camera, target)
+  let programs = 0
+  const { linkProgram } = gl
+  gl.linkProgram = (program) => {
+    programs++
+    linkProgram.call(gl, program)
   }
-  figure('programs compiled by one step of exposure', count('linkProgram', brighter), 0)
+  renderer.lighting.change({ exposureBias: 1 })
+  renderer.render(batch, camera, target)
+  figure('programs compiled by one step of exposure', programs, 0)
   figure('materials touched by it', many.filter(({ material }) => material.version > 0).length, 0)
 })

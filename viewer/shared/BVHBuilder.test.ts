@@ -14,7 +14,8 @@ function boxesAt(places: number[][], glass: (fragment: number) => boolean = () =
 const row = (count: number, step = 10) => Array.from({ length: count }, (_, i) => [i * step, 0, 0])
 const materials = { 0: {}, 1: { transparent: true } }
 
-function build(fragments: BoxedFragments, options = {}) {
+/** With small leaves, so that few fragments make a tree. */
+function build(fragments: BoxedFragments, options = { frags_per_leaf_node: 32 }) {
   const { nodes, primitives } = new BVHBuilder(fragments, materials).build(options)
   return { nodes: new NodeArray(nodes), primitives }
 }
@@ -43,7 +44,7 @@ function expectSound(fragments: BoxedFragments, nodes: NodeArray, primitives: In
   expect(seen.every((times) => times === 1)).toBe(true)
 }
 
-const cloud = Array.from({ length: 10_000 }, () => [0, 1, 2].map(() => Math.random() * 100))
+const cloud = Array.from({ length: 3000 }, () => [0, 1, 2].map(() => Math.random() * 100))
 
 test.each([
   ['a random cloud with some glass', boxesAt(cloud, (i) => i % 7 === 0)],
@@ -65,7 +66,7 @@ test('keeps the most important fragments at the root until the polygons are too 
 })
 
 test('keeps nothing at inner nodes when polygons are not counted', () => {
-  const { nodes } = build(boxesAt(row(10_000)))
+  const { nodes } = build(boxesAt(row(40)))
   expect(nodes.getPrimCount(0)).toBe(0)
   expect(nodes.getLeftChild(0)).toBe(2)
 })

@@ -11,7 +11,7 @@ const MAX_DEPTH = 15
 const STACK_SIZE = 64
 
 /** One call draws a leaf, however many parts it has. But all of it is looked at when one of them changes. */
-const PER_LEAF = 4096
+const PER_LEAF = 10_000
 /** Glass is sorted for every picture. */
 const GLASS_PER_LEAF = 1024
 /** The first parts of a range stay at its node, to be drawn early. */
