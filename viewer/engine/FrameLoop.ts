@@ -57,9 +57,7 @@ export class FrameLoop {
   /** The next frame is asked for first, so that a failure in one does not end the loop. */
   run(timeStamp = 0): void {
     this.request = requestAnimationFrame((next) => this.run(next))
-    // Views of models that come meanwhile are fitted to the size.
-    if (this.waitsForPrograms()) this.applySize()
-    else this.tick(timeStamp)
+    if (!this.waitsForPrograms()) this.tick(timeStamp)
   }
 
   stop(): void {
@@ -168,15 +166,14 @@ export class FrameLoop {
   }
 
   /**
-   * Drawing would hold up the page until the GPU has the programs for it. As long as there is no picture, nothing is
-   * lost by leaving the page free for the building's files instead.
+   * Drawing would hold up the page until the GPU has the programs for it. While the first building is on its way,
+   * nothing is lost by leaving the page free for its files instead.
    */
   private waitsForPrograms(): boolean {
-    const { engine } = this
-    if (this.hasShownModel) return false
-    if (engine.glrenderer().isLinking()) return true
-    this.hasShownModel = engine.model !== null
-    return false
+    const { model } = this.engine
+    if (!model || this.hasShownModel) return false
+    this.hasShownModel = model.isLoadDone() || !this.engine.glrenderer().isLinking()
+    return !this.hasShownModel
   }
 
   // --- The steps of a frame ---------------------------------------------------------------------------------
