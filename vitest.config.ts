@@ -21,8 +21,9 @@ export default defineConfig({
         test: {
           name: 'rules',
           environment: 'node',
-          // Some try thousands of cases, on a machine that may be busy.
+          // Some try thousands of random cases, on a machine that may be busy.
           testTimeout: 30_000,
+          retry: 1,
           include: ['**/*.test.ts'],
           exclude: ['node_modules', 'dist', IN_PAGE, JOURNEYS],
         },

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { BoxGeometry, Mesh, Ray, Raycaster, Vector3 } from '../../foundation/three'
+import { expect, test, vi } from 'vitest'
+import { BoxGeometry, MathUtils, Mesh, Ray, Raycaster, Vector3 } from '../../foundation/three'
 import { regionAt, regionGeometry } from './regions'
 
 /** Each region with the sides of the cube that it lies on. */
@@ -31,6 +31,9 @@ const pieces = REGIONS.flatMap(([name, text]) => {
 })
 
 test('a ray finds the region that it meets first, and its highlight lies there', () => {
+  // The same rays each time: one that meets the very edge of two regions could belong to either.
+  MathUtils.seededRandom(3)
+  vi.spyOn(Math, 'random').mockImplementation(() => MathUtils.seededRandom())
   const found = new Set<string>()
   for (let i = 0; i < 2000; i++) {
     const eye = new Vector3().randomDirection().multiplyScalar(700)
