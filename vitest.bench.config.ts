@@ -27,7 +27,16 @@ export default defineConfig({
         extends: true,
         plugins: [vue(), workerScript()],
         optimizeDeps: {
-          include: ['vue', 'vant', 'three', 'three/examples/jsm/loaders/DDSLoader.js', 'pako', 'hammerjs'],
+          include: [
+            'vue',
+            'vant',
+            'three',
+            'three/examples/jsm/loaders/DDSLoader.js',
+            'pako',
+            'hammerjs',
+            'delaunator',
+            '@kninnug/constrainautor',
+          ],
         },
         test: {
           name: 'figures in a page',

@@ -42,6 +42,8 @@ export default defineConfig({
             'pako',
             'dompurify',
             'hammerjs',
+            'delaunator',
+            '@kninnug/constrainautor',
           ],
         },
         test: {

@@ -26,7 +26,7 @@ export interface RayHit {
   model?: RenderModel
 }
 
-interface Vertices {
+export interface Vertices {
   positions: ArrayLike<number>
   stride: number
   count: number
@@ -146,7 +146,7 @@ function toLocal(mesh: FragmentMesh, { ray }: PickRay): void {
 }
 
 /** Our own geometries are interleaved; the library's have an attribute of positions. */
-function verticesOf({ geometry }: FragmentMesh): Vertices | undefined {
+export function verticesOf({ geometry }: FragmentMesh): Vertices | undefined {
   if (!geometry) return undefined
   const { vb, vbstride, ib, offsets } = geometry as unknown as JovBufferGeometry
   const { index, attributes } = geometry as BufferGeometry
@@ -159,11 +159,11 @@ function verticesOf({ geometry }: FragmentMesh): Vertices | undefined {
   return { positions, stride, count, indices, ranges: offsets?.length ? offsets : [all] }
 }
 
-function vertexAt({ indices }: Vertices, i: number, offset: number): number {
+export function vertexAt({ indices }: Vertices, i: number, offset: number): number {
   return indices ? indices[i] + offset : i
 }
 
-function readVertex({ positions, stride }: Vertices, vertex: number, target: Vector3): void {
+export function readVertex({ positions, stride }: Vertices, vertex: number, target: Vector3): void {
   const at = vertex * stride
   target.set(positions[at], positions[at + 1], positions[at + 2])
 }
