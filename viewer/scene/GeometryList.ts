@@ -55,7 +55,7 @@ export class GeometryList {
 
   constructor(
     private readonly data: PackageData,
-    private readonly is2d = false,
+    readonly is2d = false,
   ) {
     const meshCount = data.fragments.mesh2frag?.packs.length ?? 0
     this.disableStreaming = fitsOnGpu(data.packFileTotalSize, data.primitiveCount, meshCount)

@@ -20,6 +20,9 @@ export interface Tools {
   objects: Objects
 }
 
+/** More than the passes of a picture; a page may draw with materials of its own. */
+const MOST_LISTS = 8
+
 interface KeptList {
   list: DrawList
   pass: number
@@ -40,7 +43,8 @@ export class BatchParts {
     private readonly batch: RenderBatch,
   ) {
     const { device, state } = tools
-    this.table = device.isWebGL2 ? new PartTable(device.gl, state, batch) : null
+    const isTogether = device.isWebGL2 && !batch.frags.geoms.is2d
+    this.table = isTogether ? new PartTable(device.gl, state, batch) : null
   }
 
   /** What the batch shows now, with its own materials or with one for all. */
@@ -55,7 +59,7 @@ export class BatchParts {
     let kept = lists.find((one) => one.pass === pass && one.override === override)
     if (!kept) {
       kept = { list: new DrawList(batch, this, override), pass, override, version: -1 }
-      lists.push(kept)
+      if (lists.push(kept) > MOST_LISTS) lists.shift()
     }
     if (kept.version !== version || !kept.list.isCurrent()) kept.list.fill()
     kept.version = version
