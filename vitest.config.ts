@@ -23,7 +23,6 @@ export default defineConfig({
           environment: 'node',
           // Some try thousands of random cases, on a machine that may be busy.
           testTimeout: 30_000,
-          retry: 1,
           include: ['**/*.test.ts'],
           exclude: ['node_modules', 'dist', IN_PAGE, JOURNEYS],
         },
