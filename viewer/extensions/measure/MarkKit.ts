@@ -1,7 +1,6 @@
 import type { Viewer3D } from '../../core/Viewer3D'
 import {
   BufferGeometry,
-  Color,
   CylinderGeometry,
   DoubleSide,
   Float32BufferAttribute,
@@ -14,6 +13,7 @@ import {
 } from '../../foundation/three'
 import { BasicMaterial } from '../../render/BasicMaterial'
 import { DashedLineMaterial } from '../../render/LineMaterial'
+import { overlayColor } from '../shared/overlayColor'
 import { screenScale } from '../shared/screenScale'
 
 export interface Look {
@@ -40,7 +40,7 @@ export class MarkKit {
     const key = `${color} ${opacity}`
     const known = this.paints.get(key)
     if (known) return known
-    const made = new BasicMaterial({ ...OVER_ALL, color: shownAs(color), opacity, side: DoubleSide })
+    const made = new BasicMaterial({ ...OVER_ALL, color: overlayColor(color), opacity, side: DoubleSide })
     this.paints.set(key, made)
     return made
   }
@@ -50,7 +50,7 @@ export class MarkKit {
     const key = `${color} ${opacity}`
     const known = this.dashes.get(key)
     if (known) return known
-    const made = new DashedLineMaterial({ ...OVER_ALL, color: shownAs(color), opacity })
+    const made = new DashedLineMaterial({ ...OVER_ALL, color: overlayColor(color), opacity })
     this.dashes.set(key, made)
     return made
   }
@@ -62,12 +62,6 @@ export class MarkKit {
     this.paints.clear()
     this.dashes.clear()
   }
-}
-
-/** Over the model, the picture shows the square root of each channel. */
-function shownAs(color: number): Color {
-  const shown = new Color(color)
-  return shown.multiply(shown)
 }
 
 /** Marks that come and go together, each as thick on the screen wherever the camera is. */

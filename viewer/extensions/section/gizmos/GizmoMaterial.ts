@@ -1,0 +1,22 @@
+import type { Color } from '../../../foundation/three'
+import { BasicMaterial } from '../../../render/BasicMaterial'
+import { overlayColor } from '../../shared/overlayColor'
+
+const HIGHLIGHT = overlayColor(0xffe603)
+
+/** Paint of a handle. It is seen through the whole model, and only from its front. */
+export class GizmoMaterial extends BasicMaterial {
+  readonly oldColor: Color
+  readonly oldOpacity: number
+
+  constructor(color: number, opacity = 1) {
+    super({ color: overlayColor(color), opacity, transparent: true, depthTest: false, depthWrite: false })
+    this.oldColor = this.color.clone()
+    this.oldOpacity = opacity
+  }
+
+  highlight(isHighlighted: boolean): void {
+    this.color.copy(isHighlighted ? HIGHLIGHT : this.oldColor)
+    this.opacity = isHighlighted ? 1 : this.oldOpacity
+  }
+}
