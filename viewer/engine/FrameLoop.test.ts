@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
 import { recordingEngine } from '../../test/fixtures/recordingEngine'
-import { Box3, Mesh, Vector3 } from '../foundation/three'
+import { Box3, Mesh, Scene, Vector3 } from '../foundation/three'
 import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import { clipPlanes } from './clipPlanes'
 
@@ -93,6 +93,29 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
   const made = engineWithModel()
   change(made)
   for (const expected of frames) expect(made.frame()).toEqual(expected)
+})
+
+test('what stands after the model is drawn once in a picture, and later only what has come since', () => {
+  const { engine, frame } = engineWithModel()
+  const drawn: string[] = []
+  vi.spyOn(engine.renderer(), 'renderScenePart').mockImplementation((scene) => {
+    if (scene instanceof Scene) drawn.push(...scene.children.map(({ name }) => name))
+  })
+  const drawnIn = (change: () => void) => {
+    change()
+    drawn.length = 0
+    frame()
+    return drawn.join(' ')
+  }
+  const object = (name: string) => Object.assign(new Mesh(), { name })
+  const group = object('group').add(object('first'))
+  engine.sceneAfter.add(group)
+  expect(drawnIn(() => engine.syncCamera())).toBe('group')
+  expect(drawnIn(() => engine.redrawOverlays())).toBe('')
+  group.add(object('second'))
+  expect(drawnIn(() => engine.redrawOverlays())).toBe('second')
+  expect(drawnIn(() => engine.redrawOverlays())).toBe('')
+  expect(drawnIn(() => engine.redraw())).toBe('group')
 })
 
 test('a request made during a frame is served by the next one', () => {

@@ -5,6 +5,7 @@ import { VIEWER_RESIZE_EVENT } from '../shared/eventNames'
 import { UPDATE_CAMERA } from './animation/Animation'
 import { fitClipPlanes, pixelsPerUnit } from './clipPlanes'
 import { FrameBudget } from './FrameBudget'
+import { NewObjects } from './NewObjects'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** More than any picture takes. */
@@ -34,6 +35,8 @@ export class FrameLoop {
   private phase: number = RENDER_NORMAL
   /** The present picture is shown only when it is whole. */
   private isUnseen = false
+  /** What the picture still lacks of the scene after the model. */
+  private readonly newAfter = new NewObjects()
   private request = 0
   private isOver = false
 
@@ -182,6 +185,7 @@ export class FrameLoop {
     const { engine } = this
     const queue = engine.modelQueue()
     this.reportProgress(frame, 0)
+    this.newAfter.forget()
     this.budget.begin(frame.timeStamp, this.wasCut)
     this.fitCamera()
     engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, frame.clears)
@@ -241,7 +245,7 @@ export class FrameLoop {
       return
     }
     this.phase = RENDER_FINISHED
-    this.drawSceneAfter()
+    this.drawAfter()
     frame.shows = frame.moved && engine.skipAOWhenMoving ? 'without occlusion' : 'with occlusion'
   }
 
@@ -250,7 +254,7 @@ export class FrameLoop {
     const { engine } = this
     const queue = engine.modelQueue()
     const isDrawing = !queue.isEmpty() && !queue.isDone()
-    this.drawSceneAfter()
+    this.drawNewAfter()
     if (engine.showOverlaysWhileMoving || (!queue.isEmpty() && !isDrawing)) {
       this.renderOverlays()
       this.overlayDirty = isDrawing
@@ -261,10 +265,16 @@ export class FrameLoop {
     frame.shows = engine.skipAOWhenMoving && isUnsettled ? 'without occlusion' : 'with occlusion'
   }
 
-  /** An empty scene changes no picture, but drawing it would throw away the occlusion. */
-  private drawSceneAfter(): void {
-    const { sceneAfter } = this.engine
-    if (sceneAfter.children.length > 0) this.engine.renderer().renderScenePart(sceneAfter, true, true, true)
+  private drawAfter(): void {
+    this.newAfter.forget()
+    this.drawNewAfter()
+  }
+
+  /** Drawn over itself, what is translucent would grow; and any drawing throws the occlusion away. */
+  private drawNewAfter(): void {
+    const { engine, newAfter } = this
+    if (newAfter.collect(engine.sceneAfter))
+      engine.renderer().renderScenePart(newAfter.scene, true, true, true)
   }
 
   private drawBatch(batch: RenderBatch): void {

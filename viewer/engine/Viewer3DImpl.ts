@@ -124,6 +124,8 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   model: RenderModel | null = null
   keyFrameAnimator: KeyFrameAnimator | null = null
   isLoading = true
+  /** Rises with whatever changes which parts are shown and where: hidden, cut, moved or loaded ones. */
+  sceneVersion = 0
   /** Hears the frames a second after each picture. */
   fpsCallback: ((fps: number) => void) | undefined
   progressiveRender = true
@@ -221,6 +223,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   }
 
   sceneUpdated(objectsMoved: boolean): void {
+    this.sceneVersion++
     if (objectsMoved) this.queue.invalidateVisibleBounds()
     this.loop.sceneUpdated()
   }

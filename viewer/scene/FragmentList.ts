@@ -1,5 +1,13 @@
-import { Box3, type BufferGeometry, Matrix4, Mesh, type Quaternion, type Vector3 } from '../foundation/three'
-import { addBox, clearBox, readBox, writeBox } from '../shared/flatBoxes'
+import {
+  Box3,
+  type BufferGeometry,
+  Matrix4,
+  Mesh,
+  type Plane,
+  type Quaternion,
+  type Vector3,
+} from '../foundation/three'
+import { addBox, boxesAcross, clearBox, readBox, writeBox } from '../shared/flatBoxes'
 import { ChangeCounts } from './ChangeCounts'
 import {
   MESH_HIDE,
@@ -15,6 +23,7 @@ import { AnimationTable, readTransform, TRANSFORM_SIZE, writeTransform } from '.
 import type { GeometryList, GeometryReleaser } from './GeometryList'
 import type { JovBufferGeometry } from './JovBufferGeometry'
 import type { LoadedFragments } from './PackageData'
+import type { RenderModel } from './RenderModel'
 import type { SceneMaterial } from './SceneMaterial'
 
 /** Frees what the renderer keeps of a model. */
@@ -36,6 +45,8 @@ export interface MeshInfo {
 export interface FragmentMesh extends Mesh {
   dbId: number
   fragId: number
+  /** Of a mesh that stands for an object of a model. */
+  model?: RenderModel
   isLine: boolean
   /** Switched off. */
   hide: boolean
@@ -314,6 +325,21 @@ export class FragmentList {
     } else {
       destination.applyMatrix4(this.animation.toMatrix(fragId, matrix))
     }
+  }
+
+  /** Those whose boxes the plane crosses, or misses by no more than `slack`, in the places where they are now. */
+  fragmentsAcross(plane: Plane, slack = 0): number[] {
+    const across = boxesAcross(this.boxes, plane, slack).filter((fragId) => this.isUsed(fragId))
+    if (!this.animation) return across
+    const found = across.filter((fragId) => !this.isFlagSet(fragId, MESH_MOVED))
+    const moved = new Float32Array(6)
+    for (let fragId = 0; fragId < this.getCount(); fragId++) {
+      if (!this.isFlagSet(fragId, MESH_MOVED)) continue
+      this.getWorldBounds(fragId, placedBox)
+      writeBox(moved, 0, placedBox)
+      if (boxesAcross(moved, plane, slack).length > 0) found.push(fragId)
+    }
+    return found
   }
 
   /** A new box around all fragments in the places that they have without any animation. */

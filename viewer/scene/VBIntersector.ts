@@ -23,6 +23,7 @@ export interface RayHit {
   face?: { a: number; b: number; c: number; normal: Vector3 }
   fragId: number
   dbId: number
+  /** Of a fragment, or of a mesh that stands for an object. */
   model?: RenderModel
 }
 
@@ -68,7 +69,8 @@ export const VBIntersector = {
         if (distance < ray.precision || distance < ray.near || distance > ray.far) continue
         const normal = Triangle.getNormal(a, b, c, new Vector3())
         const face = { a: ia, b: ib, c: ic, normal }
-        hits.push({ distance, point: point.clone(), face, fragId: mesh.fragId, dbId: mesh.dbId })
+        const { fragId, dbId, model } = mesh
+        hits.push({ distance, point: point.clone(), face, fragId, dbId, model })
       }
     }
   },
@@ -85,7 +87,8 @@ export const VBIntersector = {
         if (!at) continue
         const distance = depthOf(at, ray)
         if (distance < ray.near || distance > ray.far) continue
-        hits.push({ distance, point: at.clone(), fragId: mesh.fragId, dbId: mesh.dbId })
+        const { fragId, dbId, model } = mesh
+        hits.push({ distance, point: at.clone(), fragId, dbId, model })
       }
     }
   },

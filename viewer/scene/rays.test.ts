@@ -151,14 +151,18 @@ test('a group is searched with all below it, the nearest hit first', () => {
     stock.setAttribute('position', new Float32BufferAttribute([-1, -1, 0, 1, -1, 0, 0, 1, 0], 3))
     const mesh = new Mesh(stock, new MeshBasicMaterial())
     mesh.matrixWorld.makeTranslation(0, 0, z)
-    group.add(mesh)
+    group.add(Object.assign(mesh, { model: z }))
   }
   const hits: RayHit[] = []
   const ray = new PickRay(new Vector3(), new Vector3(0, 0, -1))
   VBIntersector.intersectObject(group, ray, hits)
   expect(hits).toEqual([])
   VBIntersector.intersectObject(group, ray, hits, true)
-  expect(hits.map(({ distance }) => distance)).toEqual([2, 5, 8])
+  expect(hits.map(({ distance, model }) => [distance, model])).toEqual([
+    [2, -2],
+    [5, -5],
+    [8, -8],
+  ])
 })
 
 test('what is hidden, off or cut away lets the ray through, and what is highlighted does not', () => {

@@ -2,7 +2,7 @@ import { beforeAll, test } from 'vitest'
 import { fastest, figure } from '../../test/figure'
 import { recordingHost } from '../../test/fixtures/recordingHost'
 import { RecordingScene } from '../../test/fixtures/recordingScene'
-import { Box3, type Camera, PerspectiveCamera, Vector3 } from '../foundation/three'
+import { Box3, type Camera, PerspectiveCamera, Plane, Vector3 } from '../foundation/three'
 import { VktLoader } from '../loading/VktLoader'
 import { FrustumIntersector } from './FrustumIntersector'
 import { RENDER_HIGHLIGHTED, RENDER_NORMAL } from './flags'
@@ -71,6 +71,24 @@ test('walking through 300,000 parts', () => {
     0.1,
   )
   model.setHighlighted(1234, false)
+})
+
+test('what a plane crosses', () => {
+  const frags = model.getFragmentList()
+  const { boxes } = frags
+  const middle = model.getVisibleBounds().getCenter(new Vector3())
+  const plane = new Plane().setFromNormalAndCoplanarPoint(new Vector3(0.6, 0.8, 0), middle)
+  const { x, y, z } = plane.normal
+  const loop = fastest(() => {
+    let above = 0
+    for (let at = 0; at < boxes.length; at += 6) {
+      const middle = x * (boxes[at] + boxes[at + 3]) + y * (boxes[at + 1] + boxes[at + 4])
+      if (middle + z * (boxes[at + 2] + boxes[at + 5]) > -2 * plane.constant) above++
+    }
+    return above
+  }, 50)
+  const find = fastest(() => frags.fragmentsAcross(plane), 50)
+  figure('what a plane crosses in the tower ÷ the side on which each box lies', find / loop, 2)
 })
 
 test('rays', () => {

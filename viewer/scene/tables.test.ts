@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { boxAt, makeModel } from '../../test/fixtures/makeModel'
-import { Box3, Matrix4, MeshBasicMaterial, Quaternion, Vector3 } from '../foundation/three'
+import { Box3, Matrix4, MeshBasicMaterial, Plane, Quaternion, Vector3 } from '../foundation/three'
 import { InstanceTreeAccess } from '../shared/InstanceTreeAccess'
 import { InstanceTreeStorage } from '../shared/InstanceTreeStorage'
 import { FragmentPointer } from './FragmentPointer'
@@ -109,6 +109,18 @@ describe('fragments', () => {
     frags.setVisibility(20, true)
     expect(frags.areAllVisible()).toBe(true)
     warn.mockRestore()
+  })
+
+  test('a plane finds what it crosses or touches, where that is now', () => {
+    const made = makeModel(parts)
+    const frags = made.model.getFragmentList()
+    const at = (x: number) => frags.fragmentsAcross(new Plane(new Vector3(1, 0, 0), -x), 0.01)
+    expect([0, 1, 1.005, 1.02, 8.995, 10].map(at)).toEqual([[0], [0], [0], [], [1], [1]])
+    frags.updateAnimTransform(1, null, null, new Vector3(-10, 0, 0))
+    expect([0, 10].map(at)).toEqual([[0, 1], []])
+    const aslant = new Plane(new Vector3(0.6, 0.8, 0), 0)
+    expect(frags.fragmentsAcross(aslant.translate(new Vector3(2.2, 0, 0)))).toEqual([0, 1])
+    expect(frags.fragmentsAcross(aslant.translate(new Vector3(0.2, 0, 0)))).toEqual([])
   })
 
   test('only lines are hidden as lines, and what is off does not count into the view', () => {

@@ -1,4 +1,4 @@
-import type { Box3Record } from './vectors'
+import type { Box3Record, PlaneRecord } from './vectors'
 
 /** Boxes as six numbers in a flat array: min x, y, z, max x, y, z. `at` is where a box begins. */
 
@@ -47,6 +47,26 @@ export function addPoint(boxes: FlatBoxes, at: number, points: Float32Array, poi
     if (value < boxes[at + i]) boxes[at + i] = value
     if (value > boxes[at + 3 + i]) boxes[at + 3 + i] = value
   }
+}
+
+/** The numbers of all boxes that a plane crosses, or misses by no more than `slack`. Its normal has length 1. */
+export function boxesAcross(boxes: FlatBoxes, { normal, constant }: PlaneRecord, slack: number): number[] {
+  const { x, y, z } = normal
+  const [sizeX, sizeY, sizeZ] = [x, y, z].map(Math.abs)
+  const across: number[] = []
+  for (let at = 0; at < boxes.length; at += 6) {
+    const ax = boxes[at]
+    const ay = boxes[at + 1]
+    const az = boxes[at + 2]
+    const bx = boxes[at + 3]
+    const by = boxes[at + 4]
+    const bz = boxes[at + 5]
+    // Both are twice what they should be.
+    const distance = x * (ax + bx) + y * (ay + by) + z * (az + bz) + 2 * constant
+    const reach = sizeX * (bx - ax) + sizeY * (by - ay) + sizeZ * (bz - az) + 2 * slack
+    if (Math.abs(distance) <= reach) across.push(at / 6)
+  }
+  return across
 }
 
 /** Surface of the box; 0 when it is empty. */

@@ -15,6 +15,11 @@ export interface Box3Record {
   max: Vector3Record
 }
 
+export interface PlaneRecord {
+  normal: Vector3Record
+  constant: number
+}
+
 export interface SphereRecord {
   center: Vector3Record
   radius: number
