@@ -1,0 +1,56 @@
+import type { Viewer3DImpl } from '../../../engine/Viewer3DImpl'
+import { FrontSide, Vector2 } from '../../../foundation/three'
+import type { PhongMaterial } from '../../../render/PhongMaterial'
+import { hatchTint } from './hatchTint'
+
+/** Device pixels from one hatch line to the next. */
+const HATCH_DISTANCE = 10
+/** Before a face of the model that lies in the same plane. */
+const IN_FRONT = { polygonOffset: true, polygonOffsetFactor: -1, polygonOffsetUnits: -1 }
+const NO_MAPS = { map: null, bumpMap: null, normalMap: null, alphaMap: null, specularMap: null, decals: null }
+
+/** What cuts are closed with: for each material a hatched one of the same colour. */
+export class CapMaterials {
+  private readonly made = new Map<PhongMaterial, PhongMaterial>()
+
+  constructor(private readonly engine: Viewer3DImpl) {}
+
+  /** For each new cut: the tint may have changed since, and what the engine draws beside colours. */
+  refresh(): void {
+    for (const material of this.made.values()) {
+      tint(material)
+      this.engine.renderer().applyMRTFlags(material)
+    }
+  }
+
+  of(source: PhongMaterial): PhongMaterial {
+    const known = this.made.get(source)
+    if (known) return known
+    const material = this.engine.matman().cloneMaterial(source)
+    Object.assign(material, NO_MAPS, IN_FRONT, {
+      cutplanes: null,
+      side: FrontSide,
+      depthTest: true,
+      depthWrite: true,
+      transparent: false,
+      opacity: 1,
+      vertexColors: false,
+      hatchParams: new Vector2(Math.tan(((source.id + 2) * Math.PI) / 8), HATCH_DISTANCE),
+      needsUpdate: true,
+    })
+    tint(material)
+    this.made.set(source, material)
+    return material
+  }
+
+  clear(): void {
+    for (const material of this.made.values()) material.dispose()
+    this.made.clear()
+  }
+}
+
+function tint(material: PhongMaterial): void {
+  const { r, g, b } = hatchTint.tintColor
+  material.hatchTintColor.setRGB(r, g, b)
+  material.hatchTintIntensity = hatchTint.tintIntensity
+}
