@@ -23,6 +23,8 @@ export default defineConfig({
   build: {
     outDir: '../dist/app',
     emptyOutDir: true,
+    // The libraries inside ask for their licences to go along.
+    license: { fileName: 'licenses.md' },
     target: 'es2022',
     // The viewer, which only the model page fetches.
     chunkSizeWarningLimit: 800,

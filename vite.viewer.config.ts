@@ -10,6 +10,8 @@ export default defineConfig({
   build: {
     outDir: 'dist/viewer',
     emptyOutDir: true,
+    // The libraries inside ask for their licences to go along.
+    license: { fileName: 'licenses.md' },
     target: 'es2022',
     lib: {
       entry: 'viewer/namespace.ts',
