@@ -162,7 +162,7 @@ export function verticesOf({ geometry }: FragmentMesh): Vertices | undefined {
   return { positions, stride, count, indices, ranges: offsets?.length ? offsets : [all] }
 }
 
-export function vertexAt({ indices }: Vertices, i: number, offset: number): number {
+function vertexAt({ indices }: Vertices, i: number, offset: number): number {
   return indices ? indices[i] + offset : i
 }
 

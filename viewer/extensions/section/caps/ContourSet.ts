@@ -58,11 +58,12 @@ export class ContourSet {
   stitchContours(): void {
     const neighbours = this.pts.map((): number[] => [])
     for (const { p1, p2 } of this.edges) {
-      if (p1 === p2 || neighbours[p1].includes(p2)) continue
+      // Two meshes that touch both have it.
+      if (neighbours[p1].includes(p2)) continue
       neighbours[p1].push(p2)
       neighbours[p2].push(p1)
     }
-    if (neighbours.some(({ length }) => length !== 2)) stderr('Incomplete edge table')
+    if (neighbours.some(({ length }) => length % 2 === 1)) stderr('Incomplete edge table')
     this.contours = joinPieces(walkAll(neighbours), this.pts.length)
   }
 }

@@ -1,10 +1,12 @@
 import { type Box3, Matrix4, Plane, Vector3 } from '../../../foundation/three'
 import type { FragmentMesh } from '../../../scene/FragmentList'
-import { readVertex, type Vertices, vertexAt, verticesOf } from '../../../scene/VBIntersector'
+import { readVertex, type Vertices, verticesOf } from '../../../scene/VBIntersector'
 import { Edge } from './Edge'
 
 const localPlane = new Plane()
-const corners = [new Vector3(), new Vector3(), new Vector3()]
+const a = new Vector3()
+const b = new Vector3()
+const c = new Vector3()
 /** By vertex, 1 above the plane and 0 below it. */
 let sides = new Uint8Array(1024)
 
@@ -27,17 +29,13 @@ export function intersectBoxPlane(plane: Plane, box: Box3): boolean {
 export function intersectMeshPlane(plane: Plane, mesh: FragmentMesh, intersects: Edge[]): void {
   const vertices = verticesOf(mesh)
   if (!vertices) return
-  const [a, b, c] = corners
   const known = intersects.length
   toLocal(plane, mesh.matrixWorld)
-  findSides(vertices)
+  const above = findSides(vertices)
+  const indices = vertices.indices ?? Uint32Array.from({ length: vertices.count }, (_, vertex) => vertex)
   for (const { start, count, index } of vertices.ranges) {
-    for (let i = start; i + 2 < start + count; i += 3) {
-      const ia = vertexAt(vertices, i, index)
-      const ib = vertexAt(vertices, i + 1, index)
-      const ic = vertexAt(vertices, i + 2, index)
-      const above = sides[ia] + sides[ib] + sides[ic]
-      if (above === 0 || above === 3) continue
+    for (const i of findCrossed(indices, start, start + count, above.subarray(index))) {
+      const [ia, ib, ic] = [indices[i] + index, indices[i + 1] + index, indices[i + 2] + index]
       readVertex(vertices, ia, a)
       readVertex(vertices, ib, b)
       readVertex(vertices, ic, c)
@@ -48,6 +46,16 @@ export function intersectMeshPlane(plane: Plane, mesh: FragmentMesh, intersects:
     intersects[i].pt1.applyMatrix4(mesh.matrixWorld)
     intersects[i].pt2.applyMatrix4(mesh.matrixWorld)
   }
+}
+
+/** Where the triangles with corners on both sides begin among the indices. */
+function findCrossed(indices: ArrayLike<number>, start: number, end: number, above: Uint8Array): number[] {
+  const crossed: number[] = []
+  for (let i = start; i + 2 < end; i += 3) {
+    const side = above[indices[i]]
+    if (side !== above[indices[i + 1]] || side !== above[indices[i + 2]]) crossed.push(i)
+  }
+  return crossed
 }
 
 /**
@@ -115,14 +123,16 @@ function toLocal({ normal, constant }: Plane, { elements: e }: Matrix4): void {
   )
 }
 
-function findSides({ positions, stride, count }: Vertices): void {
+function findSides({ positions, stride, count }: Vertices): Uint8Array {
   if (sides.length < count) sides = new Uint8Array(2 * count)
-  const { x, y, z } = localPlane.normal
-  const { constant } = localPlane
+  const above = sides
+  const { normal, constant } = localPlane
+  const { x, y, z } = normal
   for (let vertex = 0, at = 0; vertex < count; vertex++, at += stride) {
     const distance = x * positions[at] + y * positions[at + 1] + z * positions[at + 2] + constant
-    sides[vertex] = distance > 0 ? 1 : 0
+    above[vertex] = distance > 0 ? 1 : 0
   }
+  return above
 }
 
 /** Always computed from below, so that triangles with the same side get the very same point. */
