@@ -5,5 +5,8 @@ varying vec2 vUv;
 #include <packDepth>
 
 void main() {
-  OUT_COLOR = vec4(uShadowColor.rgb, uShadowColor.a * unpackDepth(texture2D(tDepth, vUv)));
+  // The blur reaches the border of the picture. Without an end of its own the shadow would show it as a line.
+  vec2 border = smoothstep(0.0, 0.1, min(vUv, 1.0 - vUv));
+  float shadow = unpackDepth(texture2D(tDepth, vUv)) * border.x * border.y;
+  OUT_COLOR = vec4(uShadowColor.rgb, uShadowColor.a * shadow);
 }
