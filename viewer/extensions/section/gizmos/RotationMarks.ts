@@ -5,7 +5,6 @@ import {
   Group,
   Line,
   Mesh,
-  NearestFilter,
   type Object3D,
   PlaneGeometry,
   Vector3,
@@ -46,14 +45,10 @@ export class RotationMarks {
 
   /** `redraw` runs when a picture has arrived. */
   constructor(redraw: () => void) {
-    const paint = (name: string) => {
-      const map = loadPicture(name, redraw)
-      map.magFilter = map.minFilter = NearestFilter
-      return new BasicMaterial({ map, side: DoubleSide, transparent: true, depthWrite: false })
-    }
-    this.tick = paint('cardinalPoint')
-    this.tick.depthTest = false
-    this.centre = paint('centerMarker_X')
+    const paint = (name: string, depthTest: boolean) =>
+      new BasicMaterial({ ...OVER_ALL, depthTest, map: loadPicture(name, redraw), side: DoubleSide })
+    this.tick = paint('cardinalPoint', false)
+    this.centre = paint('centerMarker_X', true)
 
     this.axis = new Line(createLineGeometry('X'), this.dashes).computeLineDistances()
     this.start.add(

@@ -1,11 +1,15 @@
 import {
   BoxGeometry,
   type BufferGeometry,
+  DoubleSide,
+  FrontSide,
   Line,
   Mesh,
   OctahedronGeometry,
+  type Side,
   SphereGeometry,
 } from '../../../foundation/three'
+import { BasicMaterial } from '../../../render/BasicMaterial'
 import { GizmoMaterial } from './GizmoMaterial'
 import { along, createCircleGeometry, createLineGeometry, ring, square } from './shapes'
 
@@ -33,8 +37,6 @@ const RED = 0xf12c2c
 const GREEN = 0x0bb80b
 const BLUE = 0x2c2cf1
 
-const unseen = new GizmoMaterial(0)
-
 function solid(name: string, shape: BufferGeometry, color: number, opacity?: number): Part {
   return named(name, new Mesh(shape, new GizmoMaterial(color, opacity)))
 }
@@ -43,8 +45,9 @@ function line(name: string, shape: BufferGeometry, color: number): Part {
   return named(name, new Line(shape, new GizmoMaterial(color)))
 }
 
-function picker(name: string, shape: BufferGeometry): Mesh {
-  return named(name, new Mesh(shape, unseen))
+/** Arcs are open at their ends, and so have to be hit from inside as well. */
+function picker(name: string, shape: BufferGeometry, side: Side = DoubleSide): Mesh {
+  return named(name, new Mesh(shape, new BasicMaterial({ side })))
 }
 
 function named<Of extends Part | Mesh>(name: string, part: Of): Of {
@@ -74,9 +77,9 @@ export const TransformGizmoTranslate = (): GizmoKind => ({
   pickers: [
     ...axisPickers(),
     picker('XYZ', new OctahedronGeometry(0.2, 0)),
-    picker('XY', square('XY', 0.4, 0.2)),
-    picker('YZ', square('YZ', 0.4, 0.2)),
-    picker('XZ', square('XZ', 0.4, 0.2)),
+    picker('XY', square('XY', 0.4, 0.2), FrontSide),
+    picker('YZ', square('YZ', 0.4, 0.2), FrontSide),
+    picker('XZ', square('XZ', 0.4, 0.2), FrontSide),
   ],
   hemiPicker: [picker('XYZ', new BoxGeometry(1.2, 1.2, 1.2, 1, 1, 1).translate(0.5, 0.5, 0.5))],
 })
