@@ -57,13 +57,16 @@ export class ContourSet {
   /** Chains the edges to contours. */
   stitchContours(): void {
     const neighbours = this.pts.map((): number[] => [])
+    const isOpen = new Uint8Array(this.pts.length)
     for (const { p1, p2 } of this.edges) {
+      isOpen[p1] ^= 1
+      isOpen[p2] ^= 1
       // Two meshes that touch both have it.
       if (neighbours[p1].includes(p2)) continue
       neighbours[p1].push(p2)
       neighbours[p2].push(p1)
     }
-    if (neighbours.some(({ length }) => length % 2 === 1)) stderr('Incomplete edge table')
+    if (isOpen.includes(1)) stderr('Incomplete edge table')
     this.contours = joinPieces(walkAll(neighbours), this.pts.length)
   }
 }

@@ -1,55 +1,84 @@
 import { expect, test } from 'vitest'
+import { makeModel } from '../../../../test/fixtures/makeModel'
+import { materialManager } from '../../../../test/fixtures/materialManager'
 import { randomNumber, randomVector } from '../../../../test/fixtures/randomCamera'
+import type { Viewer3D } from '../../../core/Viewer3D'
 import {
-  Box3,
+  type Box3,
   BoxGeometry,
   type BufferGeometry,
   ExtrudeGeometry,
   LatheGeometry,
   Matrix4,
+  type Mesh,
   Plane,
   Quaternion,
+  Scene,
   Shape,
   SphereGeometry,
   TorusGeometry,
   Vector2,
   Vector3,
 } from '../../../foundation/three'
-import type { FragmentMesh } from '../../../scene/FragmentList'
-import { ContourSet } from './ContourSet'
-import type { Edge } from './Edge'
-import {
-  convertToPlaneCoords,
-  intersectBoxPlane,
-  intersectMeshPlane,
-  makePlaneBasis,
-  raisePlane,
-} from './intersector'
-import { TriangulatedSurface } from './TriangulatedSurface'
+import { PhongMaterial } from '../../../render/PhongMaterial'
+import { JovBufferGeometry } from '../../../scene/JovBufferGeometry'
+import type { RenderModel } from '../../../scene/RenderModel'
+import { SectionCaps } from './SectionCaps'
 
-/** What closes the cut of one object, whose parts stand in the same place. */
-function capArea(plane: Plane, parts: BufferGeometry[], place: Matrix4): number {
-  const edges: Edge[] = []
-  parts.forEach((geometry, fragId) => {
-    geometry.computeBoundingBox()
-    const box = (geometry.boundingBox as Box3).clone().applyMatrix4(place)
-    const raised = raisePlane(plane, box, new Plane())
-    const mesh = { geometry, fragId, matrixWorld: place } as unknown as FragmentMesh
-    if (intersectBoxPlane(raised, box)) intersectMeshPlane(raised, mesh, edges)
-  })
-  const extent = new Box3()
-  convertToPlaneCoords(makePlaneBasis(plane), edges, extent)
-  const set = new ContourSet(edges, extent)
-  set.snapEdges()
-  set.sanitizeEdges()
-  const { pts, indices } = new TriangulatedSurface(set)
+const { manager, host } = materialManager()
+const material = Object.assign(new PhongMaterial(), { cutplanes: [] })
+
+/** Tells the area of the caps of one object, whose parts stand in the same place. */
+function capAreas(parts: BufferGeometry[], place: Matrix4): (plane: Plane) => number {
+  const model = objectOf(parts, place)
+  const sceneAfter = new Scene()
+  const queue = { getModels: () => [model] }
+  const impl = { ...host, sceneAfter, modelQueue: () => queue, matman: () => manager }
+  const caps = new SectionCaps({ impl } as unknown as Viewer3D)
+  return (plane) => {
+    caps.restart(plane)
+    caps.work(Infinity)
+    const found = sceneAfter.getObjectByName('section')?.children[0].children ?? []
+    return found.reduce((sum, cap) => sum + areaIn(plane, cap as Mesh), 0)
+  }
+}
+
+/** Below 0 for triangles that turn their backs on the removed side. */
+function areaIn(plane: Plane, { geometry, matrixWorld }: Mesh): number {
+  const { vb, vbstride, ib } = geometry as unknown as JovBufferGeometry
+  const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()]
   let area = 0
-  for (let i = 0; i < indices.length; i += 3) {
-    const [a, b, c] = [pts[indices[i]], pts[indices[i + 1]], pts[indices[i + 2]]]
-    // Below 0 when clockwise: such a triangle wouldn't be seen.
-    area += ((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)) / 2
+  for (let i = 0; i < ib.length; i += 3) {
+    for (const [k, corner] of [a, b, c].entries()) {
+      corner.fromArray(vb, ib[i + k] * vbstride).applyMatrix4(matrixWorld)
+      if (Math.abs(plane.distanceToPoint(corner)) > 1e-4) throw new Error('A cap lies beside its plane')
+    }
+    area += b.sub(a).cross(c.sub(a)).dot(plane.normal) / 2
   }
   return area
+}
+
+function objectOf(parts: BufferGeometry[], place: Matrix4): RenderModel {
+  // Model boxes are those of a cube in its place, so each part is made to fit into one.
+  const fits = parts.map((part) => {
+    part.computeBoundingBox()
+    const { min, max } = part.boundingBox as Box3
+    const size = max.clone().sub(min)
+    return new Matrix4().makeScale(size.x, size.y, size.z).setPosition(min.clone().lerp(max, 0.5))
+  })
+  const made = makeModel(fits.map((fit) => ({ matrix: place.clone().multiply(fit), dbId: 1 })))
+  parts.forEach((part, fragId) => {
+    const { index, attributes } = part.clone().applyMatrix4(fits[fragId].clone().invert())
+    const geometry = Object.assign(new JovBufferGeometry(), {
+      vb: attributes.position.array,
+      vbstride: 3,
+      ib: index?.array ?? Uint16Array.from({ length: attributes.position.count }, (_, vertex) => vertex),
+    })
+    made.model.getGeometryList().addGeometry(geometry)
+    made.model.activateFragment(fragId, { geometry, material })
+  })
+  made.giveTree()
+  return made.model
 }
 
 function volumeOf(geometry: BufferGeometry): number {
@@ -60,35 +89,39 @@ function volumeOf(geometry: BufferGeometry): number {
   return Math.abs(volume)
 }
 
-/** Turned and moved, and rounded as a package keeps it. */
+/** Turned and moved. The model rounds it to 32 bits. */
 function randomPlace(): Matrix4 {
   const turn = new Quaternion().setFromUnitVectors(randomVector(1).normalize(), randomVector(1).normalize())
-  const place = new Matrix4().compose(randomVector(100), turn, new Vector3(1, 1, 1))
-  return place.fromArray(new Float32Array(place.elements))
+  return new Matrix4().compose(randomVector(100), turn, new Vector3(1, 1, 1))
+}
+
+/** From "0,0 1,0 1,1". */
+function path(corners: string): Vector2[] {
+  return corners.split(' ').map((corner) => new Vector2().fromArray(corner.split(',').map(Number)))
 }
 
 test('the caps of a sweep add up to the volume', () => {
-  const ring = [1, 0, 2, 0, 2, 3, 1, 3, 1, 0]
-  const profile = [0, 2, 4, 6, 8].map((i) => new Vector2(ring[i], ring[i + 1]))
   const solids = {
     box: new BoxGeometry(1, 2, 3),
-    tube: new LatheGeometry(profile, 24),
+    tube: new LatheGeometry(path('1,0 2,0 2,3 1,3 1,0'), 24),
     sphere: new SphereGeometry(2, 24, 16),
     torus: new TorusGeometry(2, 0.5, 12, 32),
   }
   for (const [name, solid] of Object.entries(solids)) {
     const volume = volumeOf(solid)
-    const towards = [new Vector3(0, 0, 1), new Vector3(0, 0, -1), new Vector3(1, 0, 0)]
+    const nearlyDown = new Vector3(1e-9, 0, -1).normalize()
+    const towards = [new Vector3(0, 0, 1), new Vector3(0, 0, -1), nearlyDown]
     for (let i = 0; i < 6; i++) towards.push(randomVector(1).normalize())
     for (const normal of towards) {
       const place = randomPlace().scale(new Vector3(1, 1 + randomNumber() / 2, 1))
+      const areaAt = capAreas([solid], place)
       const center = new Vector3().setFromMatrixPosition(place)
       const step = 0.05
       let sum = 0
       for (let way = -5; way < 5; way += step) {
         const plane = new Plane().setFromNormalAndCoplanarPoint(normal, center)
         plane.constant += way
-        sum += capArea(plane, [solid], place) * step
+        sum += areaAt(plane) * step
       }
       expect(sum / (volume * place.determinant()), `${name} along ${normal.toArray()}`).toBeCloseTo(1, 2)
     }
@@ -96,9 +129,9 @@ test('the caps of a sweep add up to the volume', () => {
 })
 
 /** Upright walls over an outline in x and z, 1 deep. */
-function upright(outline: number[][], hole: number[][] = []): BufferGeometry {
-  const shape = new Shape(outline.map(([x, z]) => new Vector2(x, z)))
-  if (hole.length > 0) shape.holes.push(new Shape(hole.map(([x, z]) => new Vector2(x, z))))
+function upright(outline: string, hole?: string): BufferGeometry {
+  const shape = new Shape(path(outline))
+  if (hole) shape.holes.push(new Shape(path(hole)))
   return new ExtrudeGeometry(shape, { depth: 1, bevelEnabled: false }).rotateX(Math.PI / 2)
 }
 
@@ -109,25 +142,12 @@ function block(x0: number, y0: number, z0: number, x1: number, y1: number, z1: n
 }
 
 test('at a face in the plane, the cap closes what lies on the removed side', () => {
-  const wall = [
-    [0, 0],
-    [8, 0],
-    [8, 3],
-    [0, 3],
-  ]
   const left = block(0, 0, 0, 2, 1, 3)
   const mirrored = left.clone().scale(-1, 1, 1).translate(4, 0, 0)
-  const window = [
-    [2, 1],
-    [2, 2],
-    [5, 2],
-    [5, 1],
-  ]
-  // biome-ignore format: a table
   const cases: [string, BufferGeometry[], above: number, below: number][] = [
     ['a floor', [block(0, 0, 0, 5, 4, 1)], 0, 20],
-    ['a step', [upright([[0, 0], [3, 0], [3, 2], [2, 2], [2, 1], [0, 1]])], 1, 3],
-    ['a window sill', [upright(wall, window)], 5, 8],
+    ['a step', [upright('0,0 3,0 3,2 2,2 2,1 0,1')], 1, 3],
+    ['a window sill', [upright('0,0 8,0 8,3 0,3', '2,1 2,2 5,2 5,1')], 5, 8],
     ['a wall on its slab', [block(0, 0, 0, 5, 4, 1), block(0, 1, 1, 5, 2, 3)], 5, 20],
     ['touching blocks', [left, mirrored], 4, 4],
     ['blocks of unlike length', [block(0, 0, 0, 2, 4, 3), block(2, 1, 0, 5, 2, 3)], 11, 11],
@@ -138,33 +158,9 @@ test('at a face in the plane, the cap closes what lies on the removed side', () 
   for (const [name, parts, above, below] of cases) {
     for (const place of places) {
       const plane = new Plane(new Vector3(0, 0, 1), -1).applyMatrix4(place)
-      expect(capArea(plane, parts, place), `${name}, from above`).toBeCloseTo(above, 2)
-      expect(capArea(plane.negate(), parts, place), `${name}, from below`).toBeCloseTo(below, 2)
+      const areaAt = capAreas(parts, place)
+      expect(areaAt(plane), `${name}, from above`).toBeCloseTo(above, 2)
+      expect(areaAt(plane.negate()), `${name}, from below`).toBeCloseTo(below, 2)
     }
   }
-})
-
-test('the basis of a plane turns it flat', () => {
-  const normals = [
-    new Vector3(0, 0, 1),
-    new Vector3(0, 0, -1),
-    new Vector3(1e-9, 0, -1).normalize(),
-    ...Array.from({ length: 20 }, () => randomVector(1).normalize()),
-  ]
-  for (const normal of normals) {
-    const plane = new Plane(normal, 7)
-    const basis = makePlaneBasis(plane)
-    expect(basis.determinant()).toBeCloseTo(1, 12)
-    expect(
-      normal
-        .clone()
-        .transformDirection(basis)
-        .distanceTo(new Vector3(0, 0, 1)),
-    ).toBeLessThan(1e-12)
-    expect(
-      randomVector(9).projectOnPlane(normal).addScaledVector(normal, -7).applyMatrix4(basis).z,
-    ).toBeCloseTo(0, 12)
-  }
-  const corner = new Vector3(-5, 2, 3).applyMatrix4(makePlaneBasis(new Plane(new Vector3(1, 0, 0), 5)))
-  expect(corner.distanceTo(new Vector3(-3, 2, 0))).toBe(0)
 })
