@@ -323,6 +323,17 @@ test('move keys act while they are held, speed keys change how fast', () => {
   expect(gyrel.orbitMultiplier).toBe(5)
 })
 
+test('the end of a drag that another tool has taken moves nothing', () => {
+  drag([
+    [100, 200],
+    [130, 210],
+  ])
+  const before = viewer.camera.position.clone()
+  mouse('handleButtonUp', [300, 500])
+  frames()
+  expect(viewer.camera.position).toEqual(before)
+})
+
 test('many mouse moves highlight once a frame', () => {
   for (let x = 0; x < 50; x++) mouse('handleMouseMove', [x, 300])
   frames(3)

@@ -215,10 +215,9 @@ export class OrbitDollyPanTool extends ToolInterface {
     this.interaction.start(trigger)
   }
 
+  /** Another tool may have taken the press and all movements since. */
   private release(event: CanvasPosition & ModifierKeys, trigger: number): void {
-    this.noteModifiers(event)
-    this.motion.moveTo(event)
-    this.notePointer(event)
+    this.movePointer(event)
     this.interaction.end(trigger)
     this.isDragging = false
   }
