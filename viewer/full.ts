@@ -2,6 +2,7 @@ import englishTexts from '../res/locales/en/allstrings.json'
 import { theExtensionManager } from './core/ExtensionManager'
 import { upperFloors } from './core/upperFloors'
 import { MeasureExtension } from './extensions/measure/MeasureExtension'
+import { SectionExtension } from './extensions/section/SectionExtension'
 import { useEnglishTexts } from './foundation/i18n'
 import { ViewerObjectContextMenu } from './ui/panels/ViewerObjectContextMenu'
 import { published } from './ui/published'
@@ -24,3 +25,4 @@ useEnglishTexts(englishTexts)
 upperFloors.errorView = AlertBox
 upperFloors.createContextMenu = (viewer) => new ViewerObjectContextMenu(viewer)
 theExtensionManager.registerExtension('Kelvoran.Measure', MeasureExtension)
+theExtensionManager.registerExtension('Kelvoran.Section', SectionExtension)

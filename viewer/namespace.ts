@@ -31,6 +31,18 @@ function KelvoranNamespace(dottedPath: string): Namespace {
   return level
 }
 
+/**
+ * Adds the names of one floor. Where nothing stands yet, their record itself does: what a page sets there is seen by
+ * its owner.
+ */
+function publish(dottedPath: string, names: Namespace): void {
+  const path = dottedPath.split('.')
+  const name = path.pop() as string
+  const level = path.length > 0 ? KelvoranNamespace(path.join('.')) : (globalThis as unknown as Namespace)
+  if (level[name]) Object.assign(level[name], names)
+  else level[name] = names
+}
+
 /** Shows fields of the run-time record under the same names, to read and to set. */
 function publishRuntime(place: object, fields: (keyof Runtime)[]): void {
   for (const field of fields) {
@@ -100,5 +112,5 @@ publishRuntime(Private, [
 ])
 
 for (const floor of [foundation, scene, render, materials, loading, engine, core, ui, extensions]) {
-  for (const [path, names] of Object.entries(floor)) Object.assign(KelvoranNamespace(path), names)
+  for (const [path, names] of Object.entries(floor)) publish(path, names)
 }

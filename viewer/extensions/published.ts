@@ -2,8 +2,33 @@ import { MeasureExtension } from './measure/MeasureExtension'
 import { MeasurePanel } from './measure/MeasurePanel'
 import { MeasureTool } from './measure/MeasureTool'
 import { Snapper } from './measure/Snapper'
+import { ContourSet } from './section/caps/ContourSet'
+import { Edge } from './section/caps/Edge'
+import { hatchTint } from './section/caps/hatchTint'
+import {
+  convertToPlaneCoords,
+  intersectBoxPlane,
+  intersectMeshPlane,
+  intersectTrianglePlane,
+  makePlaneBasis,
+} from './section/caps/intersector'
+import { TriangulatedSurface } from './section/caps/TriangulatedSurface'
+import { SectionExtension } from './section/SectionExtension'
+import { SectionTool } from './section/SectionTool'
 
 /** What classic host pages find of this floor, by the path of the namespace. */
 export const published = {
   'Kelvoran.Viewing.Extensions.Measure': { MeasureExtension, MeasurePanel, MeasureTool, Snapper },
+  // The very record of the tint, which a page may change.
+  'Kelvoran.Viewing.Extensions.Section': Object.assign(hatchTint, { SectionExtension, SectionTool }),
+  'Kelvoran.Viewing.Private': {
+    Intersector: {
+      convertToPlaneCoords,
+      intersectBoxPlane,
+      intersectMeshPlane,
+      intersectTrianglePlane,
+      makePlaneBasis,
+    },
+    Triangulator: { ContourSet, Edge, TriangulatedSurface },
+  },
 }

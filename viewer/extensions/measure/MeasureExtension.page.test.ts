@@ -1,45 +1,32 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { page as browserPage, commands, userEvent } from 'vitest/browser'
-import { writeModel } from '../../../test/fixtures/model'
-import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { userEvent } from 'vitest/browser'
+import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
 import { type Box3, Vector3 } from '../../foundation/three'
-import { GuiViewer3D } from '../../full'
+import type { GuiViewer3D } from '../../full'
 import type { MeasureExtension } from './MeasureExtension'
 
 /** A block of 2 x 3 x 4 m, measured by hand. */
 
 const ID = 'Kelvoran.Measure'
-const FOLDER = 'data/pictures/block'
 
+let opened: OpenedModel
 let page: HTMLElement
 let viewer: GuiViewer3D
 let measuring: MeasureExtension
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
-  localStorage.clear()
-  const { vkt, beside } = writeModel({
+  opened = await openGuiViewer('block', {
     meshes: [box([2, 3, 4])],
     materials: [{ color: [0.8, 0.8, 0.8] }],
     objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
     metadata: { 'distance unit': { value: 'm' } },
   })
-  for (const [path, bytes] of [...beside, ['block.vkt', vkt] as const]) {
-    await commands.writeFile(`${FOLDER}/${path}`, btoa(String.fromCharCode(...bytes)), 'base64')
-  }
-  await browserPage.viewport(1000, 700)
-  document.body.style.cssText = 'margin:0'
-  page = document.createElement('div')
-  page.style.cssText = 'width:1000px;height:700px'
-  document.body.append(page)
-  viewer = new GuiViewer3D(page)
-  expect(viewer.start()).toBe(0)
-  const complete = heard(viewer, 'geometryLoaded')
-  viewer.loadModel(`/${FOLDER}/block.vkt`)
-  await complete
+  ;({ page, viewer } = opened)
   viewer.navigation.setView(inBlock(9, -8, 9), inBlock(1, 1.5, 2))
   viewer.navigation.setCameraUpVector(new Vector3(0, 0, 1))
   await settled(viewer)
@@ -52,10 +39,8 @@ beforeEach(async () => {
 })
 
 afterAll(async () => {
-  viewer.finish()
-  page.remove()
+  await opened.close()
   await setLanguage('en')
-  await browserPage.viewport(375, 700)
 })
 
 /** From its lowest corner, wherever the viewer has put it. */
@@ -169,26 +154,18 @@ test('Escape ends measuring; during a drag it closes nothing', async () => {
 })
 
 test('unloading leaves nothing in the viewer', async () => {
-  const left = () => ({
-    scenes: [...viewer.impl.overlayScenes.keys()],
-    tools: viewer.toolController.getToolNames(),
-    elements: page.querySelectorAll('[class*="measure"], #toolbar-measureTool').length,
-    panels: viewer.dockingPanels.length,
-    listeners: [...(viewer.listeners?.values() ?? [])].reduce((sum, list) => sum + list.length, 0),
-    geometries: viewer.impl.glrenderer().info.memory.geometries,
-  })
   measuring.setActive(false)
   viewer.unloadExtension(ID)
   await settled(viewer)
-  const before = left()
+  const before = contentsOf(opened)
   viewer.loadExtension(ID)
   ;(viewer.getExtension(ID) as MeasureExtension).setActive(true)
   await click(LOW())
   await click(placeOf(1, 0, 2))
   await settled(viewer)
-  expect(left()).not.toEqual(before)
+  expect(contentsOf(opened)).not.toEqual(before)
   viewer.unloadExtension(ID)
   await settled(viewer)
-  expect(left()).toEqual(before)
+  expect(contentsOf(opened)).toEqual(before)
   viewer.loadExtension(ID)
 })

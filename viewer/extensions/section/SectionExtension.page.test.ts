@@ -1,0 +1,174 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { settled } from '../../../test/fixtures/pageViewer'
+import { box } from '../../../test/fixtures/tinyPackage'
+import { mouse } from '../../../test/hands'
+import { MathUtils, type Object3D, Vector3 } from '../../foundation/three'
+import type { GuiViewer3D } from '../../full'
+import { TransformControls } from './gizmos/TransformControls'
+import { Section } from './Section'
+import type { SectionExtension } from './SectionExtension'
+import { SectionMesh } from './SectionMesh'
+
+/** A block of 4 m on a slab of 8 m, cut by hand. */
+
+const ID = 'Kelvoran.Section'
+const [BLOCK, SLAB] = [2, 3]
+const SKY: [number, number] = [60, 60]
+const MIDDLE: [number, number] = [500, 350]
+
+let opened: OpenedModel
+let page: HTMLElement
+let viewer: GuiViewer3D
+
+beforeAll(async () => {
+  opened = await openGuiViewer('cut', {
+    meshes: [box([4, 4, 4]), box([8, 8, 1])],
+    materials: [{ color: [0.8, 0.8, 0.8] }],
+    objects: [
+      { name: 'Yard' },
+      { name: 'Block', parent: 1, parts: [{ mesh: 0, material: 0, place: { at: [2, 2, 1] } }] },
+      { name: 'Slab', parent: 1, parts: [{ mesh: 1, material: 0 }] },
+    ],
+  })
+  ;({ page, viewer } = opened)
+})
+beforeEach(async () => {
+  await mouse.release(...SKY)
+  extension().enableSectionTool(false)
+  viewer.navigation.setView(new Vector3(14, -20, 12), new Vector3())
+  viewer.navigation.setCameraUpVector(new Vector3(0, 0, 1))
+  await settled(viewer)
+})
+afterAll(() => opened.close())
+
+const extension = () => viewer.getExtension(ID) as SectionExtension
+
+/** The handles that push and tilt a plane. */
+const handles = () =>
+  viewer.impl.overlayScenes
+    .get('gizmo')
+    ?.scene.children.find(
+      (part) => part instanceof TransformControls && part.object instanceof SectionMesh,
+    ) as TransformControls
+
+/** On the page, from a place in the gizmo's frame. */
+function placeOf(x: number, y: number, z: number): [number, number] {
+  const place = viewer.impl.worldToClient(handles().localToWorld(new Vector3(x, y, z)))
+  return [place.x, place.y]
+}
+
+function push(metres: number): Promise<void> {
+  const { scale } = handles()
+  return mouse.drag(placeOf(0, 0, 0.8), placeOf(0, 0, 0.8 + metres / scale.z))
+}
+
+/** On the arc that tilts about the x axis, some way from where the other one crosses it. */
+function onArc(degrees: number): [number, number] {
+  const angle = MathUtils.degToRad(degrees + 20)
+  return placeOf(0, -Math.sin(angle), Math.cos(angle))
+}
+
+async function holdArc(degrees: number): Promise<void> {
+  const [from, to] = [onArc(0), onArc(degrees)]
+  await mouse.move(...from)
+  await mouse.press(...from)
+  await mouse.move(...to, { button: 'left' })
+}
+
+async function holdCamera(): Promise<void> {
+  await mouse.move(...SKY)
+  await mouse.press(...SKY)
+  await mouse.move(SKY[0] + 3, SKY[1], { button: 'left' })
+}
+
+async function comeBack(): Promise<void> {
+  await mouse.release(SKY[0] + 3, SKY[1])
+  await mouse.move(...MIDDLE)
+}
+
+async function choose(item: string): Promise<void> {
+  await userEvent.click(page.querySelector('#toolbar-sectionToolarrow') as HTMLElement)
+  await userEvent.click(page.querySelector(`#toolbar-sectionTool-${item}`) as HTMLElement)
+}
+
+const clickCombo = () => userEvent.click(page.querySelector('#toolbar-sectionTool') as HTMLElement)
+
+/** What a user sees: cut planes, objects with caps, the button, and what hangs over the model. */
+function state(): string[] {
+  const planes = viewer
+    .getCutPlanes()
+    .map((plane) => plane.toArray().map((part) => Math.round(part * 10) / 10 + 0))
+  const caps = new Set<number>()
+  viewer.impl.sceneAfter.traverse((part) => {
+    if ('dbId' in part) caps.add(part.dbId as number)
+  })
+  const overlay = new Set<string>()
+  viewer.impl.overlayScenes.get('gizmo')?.scene.traverseVisible((part) => {
+    if (!('geometry' in part)) return
+    let top: Object3D = part
+    while (top.parent?.parent) top = top.parent
+    overlay.add(top instanceof TransformControls ? 'handles' : top instanceof Section ? 'outline' : 'marks')
+  })
+  const button = page.querySelector('#toolbar-sectionTool')
+  return [
+    planes.map((plane) => plane.join(' ')).join(' | '),
+    [...caps].sort().join(),
+    button?.classList.contains('active') ? 'on' : 'off',
+    [...overlay].sort().join(),
+  ]
+}
+
+test('what each input does', async () => {
+  const ALL = [BLOCK, SLAB].join()
+  const SEEN = 'handles,outline'
+  const OFF = ['', '', 'off', '']
+  const pressEscape = () => userEvent.keyboard('{Escape}')
+  const TURNED = '0 -1 0 0'
+  const EIGHTH = '1 0 0 0 | 0 1 0 0 | 0 0 1 0 | -1 0 0 -4 | 0 -1 0 -4 | 0 0 -1 -2.5'
+  const steps: [what: string, act: () => unknown, state: string[]][] = [
+    ['X', () => choose('x'), ['1 0 0 0', ALL, 'on', SEEN]],
+    ['a push', () => push(1), ['1 0 0 -1', ALL, 'on', SEEN]],
+    ['a reset', () => viewer.fireEvent('reset'), ['1 0 0 0', ALL, 'on', SEEN]],
+    ['a turn to nearly a right angle', () => holdArc(87), [TURNED, ALL, 'on', 'handles,marks,outline']],
+    ['its end', () => mouse.release(...SKY), [TURNED, ALL, 'on', SEEN]],
+    ['hiding an object', () => viewer.hide(BLOCK), [TURNED, `${SLAB}`, 'on', SEEN]],
+    ['showing it again', () => viewer.show(BLOCK), [TURNED, ALL, 'on', SEEN]],
+    ['exploding', () => viewer.explode(0.5), [TURNED, ALL, 'on', SEEN]],
+    ['the end of that', () => viewer.explode(0), [TURNED, ALL, 'on', SEEN]],
+    ['Escape while the camera turns', () => holdCamera().then(pressEscape), [TURNED, ALL, 'on', '']],
+    ['the mouse back on the section', comeBack, [TURNED, ALL, 'on', SEEN]],
+    ['Escape in a turn', () => holdArc(30).then(pressEscape), OFF],
+    ['the release after it', () => mouse.release(...SKY), OFF],
+    ['the combo button', clickCombo, ['-0.5 -0.9 0 0', ALL, 'on', SEEN]],
+    ['the combo button again', clickCombo, OFF],
+    ['Y', () => choose('y'), ['0 -1 0 0', ALL, 'on', SEEN]],
+    ['Z', () => choose('z'), ['0 0 1 0', `${BLOCK}`, 'on', SEEN]],
+    ['a box', () => choose('box'), [EIGHTH, '', 'on', SEEN]],
+    ['a pushed side', () => push(1), [EIGHTH.replace('1 0 0 0', '1 0 0 -1'), '', 'on', SEEN]],
+    ['the same choice again', () => choose('box'), OFF],
+  ]
+  for (const [what, act, expected] of steps) {
+    await act()
+    await expect.poll(state, { message: what, timeout: 2000 }).toEqual(expected)
+  }
+})
+
+test('unloading leaves nothing in the viewer', async () => {
+  viewer.unloadExtension(ID)
+  await settled(viewer)
+  const before = contentsOf(opened)
+  viewer.loadExtension(ID)
+  for (const style of ['BOX', 'X'] as const) {
+    extension().setSectionStyle(style)
+    await settled(viewer)
+    await expect.poll(() => contentsOf(opened)).not.toEqual(before)
+  }
+  await holdArc(30)
+  viewer.unloadExtension(ID)
+  await mouse.release(...SKY)
+  await settled(viewer)
+  expect(contentsOf(opened)).toEqual(before)
+  viewer.loadExtension(ID)
+})

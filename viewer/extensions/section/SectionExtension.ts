@@ -1,0 +1,154 @@
+import { Extension } from '../../core/Extension'
+import { GEOMETRY_LOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
+import { KeyCode } from '../../shared/keyCodes'
+import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
+import { whenToolbarReady } from '../../ui/gui/toolbarReady'
+import { Button } from '../../ui/toolbar/Button'
+import { ComboButton } from '../../ui/toolbar/ComboButton'
+import { AXES } from './Section'
+import { SectionTool } from './SectionTool'
+
+export type SectionStyle = 'X' | 'Y' | 'Z' | 'BOX'
+
+const CHOICES: { style: SectionStyle; id: string; tip: string; icon: string }[] = [
+  { style: 'X', id: 'x', tip: 'Add X plane', icon: 'kelv-icon-plane-x' },
+  { style: 'Y', id: 'y', tip: 'Add Y plane', icon: 'kelv-icon-plane-y' },
+  { style: 'Z', id: 'z', tip: 'Add Z plane', icon: 'kelv-icon-plane-z' },
+  { style: 'BOX', id: 'box', tip: 'Add box', icon: 'kelv-icon-box' },
+]
+
+/** Squared distance below which two directions are the same. */
+const SAME = 1e-4
+
+/** Cuts the model open with a plane or a box, for users and by script. */
+export class SectionExtension extends Extension {
+  readonly HOTKEYS_ID = 'Kelvoran.Section.Hotkeys'
+  readonly supportedStyles = CHOICES.map(({ style }) => style)
+  tool: SectionTool | null = null
+  /** The latest choice. */
+  sectionStyle: SectionStyle | null = null
+  private sectionToolButton: ComboButton | null = null
+  private readonly choices = new Map<SectionStyle, Button>()
+
+  override load(): boolean {
+    const { own, viewer } = this
+    if (!viewer.toolController) return false
+    this.tool = new SectionTool(viewer)
+    this.sectionStyle = null
+    own.tool(this.tool)
+    own.add(whenToolbarReady(viewer, (gui) => this.createUI(gui)))
+    own.listen(RESET_EVENT, () => this.onReset())
+    own.hotkeys(this.HOTKEYS_ID, [{ keycodes: [KeyCode.ESCAPE], onRelease: () => this.escape() }])
+    return true
+  }
+
+  override unload(): boolean {
+    super.unload()
+    this.tool = null
+    return true
+  }
+
+  isActive(): boolean {
+    return this.tool?.isActive() ?? false
+  }
+
+  /** Brings the latest section back, or takes it away. Answers whether the model is now cut. */
+  toggle(): boolean {
+    if (this.isActive()) this.enableSectionTool(false)
+    else this.setSectionStyle(this.sectionStyle ?? 'X', true)
+    return this.isActive()
+  }
+
+  getSectionStyle(): SectionStyle | null {
+    return this.sectionStyle
+  }
+
+  /** A new section, unless one of that style is to be preserved. False when it can't be made now. */
+  setSectionStyle(style: SectionStyle, preserveSection = false): boolean {
+    if (!this.supportedStyles.includes(style)) return false
+    const wasActive = this.isActive()
+    if (!wasActive && !this.enableSectionTool(true)) return false
+    if (style !== this.sectionStyle || !preserveSection) this.tool?.setSection(style)
+    else if (!wasActive) this.tool?.attachControl(true)
+    this.sectionStyle = style
+    this.showState()
+    return true
+  }
+
+  /** Answers whether that is a change. Refused during a drag, and while there is nothing to cut. */
+  enableSectionTool(enable: boolean): boolean {
+    const { toolController, impl } = this.viewer
+    const wasActive = this.isActive()
+    if (enable && !wasActive && !impl.getVisibleBounds().isEmpty()) toolController.activateTool('section')
+    if (!enable && wasActive) toolController.deactivateTool('section')
+    this.showState()
+    return this.isActive() !== wasActive
+  }
+
+  onReset(): void {
+    if (this.isActive()) this.tool?.resetSection()
+  }
+
+  /** Also true when a drag holds the tool: the key then closes nothing else. */
+  private escape(): boolean {
+    const wasActive = this.isActive()
+    this.enableSectionTool(false)
+    return wasActive
+  }
+
+  // --- Toolbar ------------------------------------------------------------------------------------------------
+
+  private createUI({ modelTools }: GuiViewer3D): void {
+    const combo = new ComboButton('toolbar-sectionTool')
+    combo.setToolTip('Section analysis')
+    combo.setIcon('kelv-icon-section-analysis')
+    this.createSubmenu(combo)
+    this.own.listen(GEOMETRY_LOADED_EVENT, () => this.setPictures())
+    modelTools.addControl(combo, { index: Math.max(modelTools.indexOf('toolbar-resetTool'), 0) })
+    this.sectionToolButton = combo
+    this.own.add(() => {
+      modelTools.removeControl(combo)
+      this.sectionToolButton = null
+      this.choices.clear()
+    })
+  }
+
+  private createSubmenu(combo: ComboButton): void {
+    for (const { style, id, tip, icon } of CHOICES) {
+      const button = new Button(`toolbar-sectionTool-${id}`)
+      button.setToolTip(tip)
+      button.setIcon(icon)
+      // The combo button runs this too, when it shows the choice.
+      button.onClick = ({ target }) => {
+        const isOn = this.isActive() && button.getState() === Button.State.ACTIVE
+        if (isOn) this.enableSectionTool(false)
+        else this.setSectionStyle(style, !button.container.contains(target as Node))
+      }
+      combo.addControl(button)
+      this.choices.set(style, button)
+    }
+  }
+
+  /** The pictures show the axes as the user sees them: right, up and front. */
+  private setPictures(): void {
+    const { gyrel } = this.viewer
+    const seen = {
+      X: gyrel.getWorldRightVector(),
+      Y: gyrel.getWorldUpVector(),
+      Z: gyrel.getWorldFrontVector(),
+    }
+    for (const style of ['X', 'Y', 'Z'] as const) {
+      const isSeen = (axis: 'X' | 'Y' | 'Z') => seen[style].distanceToSquared(AXES[axis]) < SAME
+      const axis = (['X', 'Y', 'Z'] as const).find(isSeen) ?? style
+      this.choices.get(style)?.setIcon(`kelv-icon-plane-${axis.toLowerCase()}`)
+    }
+  }
+
+  /** The choice whose section is on is active, and the combo button with it. */
+  private showState(): void {
+    const { ACTIVE, INACTIVE } = Button.State
+    const isActive = this.isActive()
+    if (isActive && this.sectionStyle) this.choices.get(this.sectionStyle)?.setState(ACTIVE)
+    this.sectionToolButton?.setState(isActive ? ACTIVE : INACTIVE)
+  }
+}

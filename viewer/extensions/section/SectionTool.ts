@@ -1,0 +1,328 @@
+import { Belongings } from '../../core/Belongings'
+import type { Viewer3D } from '../../core/Viewer3D'
+import { type Color, type Object3D, Raycaster } from '../../foundation/three'
+import {
+  CAMERA_CHANGE_EVENT,
+  HIDE_EVENT,
+  ISOLATE_EVENT,
+  MODEL_UNLOADED_EVENT,
+  OBJECT_TREE_CREATED_EVENT,
+  RENDER_OPTION_CHANGED_EVENT,
+  SHOW_EVENT,
+} from '../../shared/eventNames'
+import { type ToolGestureEvent, ToolInterface, type ToolMouseEvent } from '../../tools/ToolInterface'
+import { overlayColor } from '../shared/overlayColor'
+import { SectionCaps } from './caps/SectionCaps'
+import { TransformControls } from './gizmos/TransformControls'
+import { AXES, Section } from './Section'
+import type { SectionMesh } from './SectionMesh'
+
+const OVERLAY = 'gizmo'
+/** A turn catches at right angles to its start, within five degrees. */
+const SNAP = Math.PI / 2
+const SNAP_DELTA = Math.PI / 36
+/** Milliseconds of a frame for closing the cut. */
+const CLOSING_TIME = 10
+
+type Pointer = ToolMouseEvent | ToolGestureEvent
+
+/**
+ * Cuts the model with a plane or a box, which the user pushes, tilts and moves by handles. What a single plane cuts is
+ * closed again, a few objects a frame.
+ */
+export class SectionTool extends ToolInterface {
+  override names = ['section']
+  private readonly own: Belongings
+  private readonly caps: SectionCaps
+  private readonly raycaster = new Raycaster()
+  private section: Section | null = null
+  private activeMode = ''
+  private active = false
+  private isDragging = false
+  private isFingerDown = false
+  private planeOn = true
+  /** Until the mouse is first over the section; then it shows only there. */
+  private visibleAtFirst = true
+  /** The scene that the caps were begun for. */
+  private closedVersion = -1
+
+  // From the first activation until the tool is deregistered.
+  private readonly controls: TransformControls[] = []
+  /** Moves a whole box. */
+  declare private transControl: TransformControls
+  /** Pushes a plane, and tilts it if it is the only one. */
+  declare private transRotControl: TransformControls
+
+  constructor(private readonly viewer: Viewer3D) {
+    super()
+    this.own = new Belongings(viewer)
+    this.caps = new SectionCaps(viewer)
+  }
+
+  isActive(): boolean {
+    return this.active
+  }
+
+  // --- Life ---------------------------------------------------------------------------------------------------
+
+  /** The section that was there before comes back, still without handles. */
+  override activate(): void {
+    if (this.active) return
+    this.setUpControls()
+    this.active = true
+    this.isDragging = false
+    this.visibleAtFirst = true
+    if (this.section) this.viewer.setCutPlanes(this.section.cutPlanes)
+    this.closeAnew()
+    this.showPlane(true)
+  }
+
+  override deactivate(): void {
+    if (!this.active) return
+    this.active = false
+    this.isDragging = false
+    this.attachControl(false)
+    this.caps.clear()
+    this.showPlane(false)
+    this.viewer.impl.setCutPlanes()
+  }
+
+  override deregister(): void {
+    this.clearSection()
+    this.own.release()
+    this.controls.length = 0
+  }
+
+  private setUpControls(): void {
+    if (this.controls.length > 0) return
+    const { own } = this
+    own.overlay(OVERLAY)
+    this.transControl = this.addControl('translate')
+    this.transRotControl = this.addControl('transrotate')
+    this.transRotControl.setSnap(SNAP, SNAP_DELTA)
+    own.listen(CAMERA_CHANGE_EVENT, () => this.updateControls())
+    for (const type of [ISOLATE_EVENT, HIDE_EVENT, SHOW_EVENT]) own.listen(type, () => this.coverVisible())
+    for (const type of [MODEL_UNLOADED_EVENT, OBJECT_TREE_CREATED_EVENT, RENDER_OPTION_CHANGED_EVENT]) {
+      own.listen(type, () => this.closeAnew())
+    }
+  }
+
+  private addControl(mode: 'translate' | 'transrotate'): TransformControls {
+    const { impl } = this.viewer
+    const control = new TransformControls(this.viewer, mode)
+    control.addEventListener('change', () => impl.redrawOverlays())
+    impl.addOverlay(OVERLAY, control)
+    this.own.add(() => control.dispose())
+    this.controls.push(control)
+    return control
+  }
+
+  // --- Section ------------------------------------------------------------------------------------------------
+
+  /** "X", "Y" or "Z" for a plane across that axis, "BOX" for a box; any other name leaves no section. */
+  setSection(name: string): void {
+    if (!this.active) return
+    this.clearSection()
+    this.activeMode = name
+    const { impl } = this.viewer
+    this.section = this.makeSection(name)
+    if (!this.section) return
+    impl.addOverlay(OVERLAY, this.section)
+    this.showPlane(true)
+    this.takeHold(this.section.meshes[0])
+    impl.setCutPlanes(this.section.cutPlanes)
+  }
+
+  /** Without visible parts there is nothing to cut, nor a size for the handles. */
+  private makeSection(name: string): Section | null {
+    const { impl, navigation } = this.viewer
+    const visible = impl.getVisibleBounds()
+    if (visible.isEmpty()) return null
+    if (name === 'BOX') return Section.ofBox(visible, this.outlineColor())
+    if (name !== 'X' && name !== 'Y' && name !== 'Z') return null
+    return Section.ofPlane(AXES[name], navigation.getEyeVector(), visible, this.outlineColor())
+  }
+
+  /** Stands out from the background. */
+  private outlineColor(): Color {
+    const [r, g, b] = this.viewer.impl.lightPresetRow().bgColorGradient
+    return overlayColor(0xffffff - ((r << 16) | (g << 8) | b))
+  }
+
+  clearSection(): void {
+    const { impl } = this.viewer
+    this.attachControl(false)
+    this.caps.clear()
+    if (this.section) {
+      impl.removeOverlay(OVERLAY, this.section)
+      this.section.dispose()
+      this.section = null
+    }
+    impl.setCutPlanes()
+  }
+
+  /** The section is again as it was at first. */
+  resetSection(): void {
+    this.setSection(this.activeMode)
+  }
+
+  isPlaneOn(): boolean {
+    return this.planeOn
+  }
+
+  showPlane(set: boolean): void {
+    if (this.section) this.section.visible = set
+    if (set !== this.planeOn) this.viewer.impl.redrawOverlays()
+    this.planeOn = set
+  }
+
+  /** Puts the handles on the section, or takes them off. */
+  attachControl(set: boolean): void {
+    if (!set) for (const control of this.controls) control.detach()
+    else if (this.section) this.choose(this.section.meshes[0])
+  }
+
+  private choose(mesh: SectionMesh): void {
+    this.takeHold(mesh)
+    this.transRotControl.highlight()
+    this.viewer.impl.redrawOverlays()
+  }
+
+  private takeHold(mesh: SectionMesh): void {
+    const { section, transControl, transRotControl } = this
+    if (section?.isBox) transControl.attach(section)
+    transControl.visible = Boolean(section?.isBox)
+    transRotControl.attach(mesh)
+    transRotControl.showRotationGizmos(!section?.isBox)
+    transRotControl.visible = true
+  }
+
+  private updateControls(): void {
+    for (const control of this.controls) control.update()
+  }
+
+  /** The square of a single plane is as large as what can be seen. */
+  private coverVisible(): void {
+    const { section } = this
+    if (!this.active || !section || section.isBox) return
+    const visible = this.viewer.impl.getVisibleBounds()
+    if (visible.isEmpty()) return
+    section.meshes[0].cover(visible)
+    this.updateControls()
+  }
+
+  private closeAnew(): void {
+    this.closedVersion = -1
+  }
+
+  override update(): boolean {
+    const { section, viewer } = this
+    if (!this.active || !section || section.isBox) return false
+    const { sceneVersion } = viewer.impl
+    if (sceneVersion !== this.closedVersion) this.caps.restart(section.meshes[0].plane)
+    this.closedVersion = sceneVersion
+    if (this.caps.work(CLOSING_TIME)) viewer.impl.redrawOverlays()
+    return false
+  }
+
+  // --- Input --------------------------------------------------------------------------------------------------
+
+  override handleButtonDown(event: ToolMouseEvent, button: number): boolean {
+    return this.press(event, button)
+  }
+
+  override handleButtonUp(): boolean {
+    return this.letGo()
+  }
+
+  override handleMouseMove(event: ToolMouseEvent): boolean {
+    return this.move(event)
+  }
+
+  /** A drag that leaves the page has no end of its own. */
+  override handleBlur(): boolean {
+    return this.letGo()
+  }
+
+  override handleGesture(event: ToolGestureEvent): boolean {
+    if (event.type === 'dragstart') {
+      this.isFingerDown = true
+      return this.press(event, 0)
+    }
+    if (!this.isFingerDown) return false
+    if (event.type === 'dragmove') return this.move(event)
+    if (event.type !== 'dragend') return false
+    this.isFingerDown = false
+    return this.letGo()
+  }
+
+  /** A finger that is held still opens nothing while somebody sections. */
+  handlePressHold(): boolean {
+    return true
+  }
+
+  /** Chooses the side of the box that is pushed. What lies below is selected as ever. */
+  override handleSingleClick(event: Pointer): boolean {
+    const mesh = this.meshUnder(event)
+    if (mesh) this.choose(mesh)
+    return false
+  }
+
+  override handleSingleTap(event: ToolGestureEvent): boolean {
+    return this.handleSingleClick(event)
+  }
+
+  private press(event: Pointer, button: number): boolean {
+    this.isDragging = true
+    return this.controls.some((control) => control.onPointerDown(event, button))
+  }
+
+  private letGo(): boolean {
+    this.isDragging = false
+    for (const control of this.controls) control.onPointerUp()
+    return false
+  }
+
+  private move(event: Pointer): boolean {
+    const { section } = this
+    if (section && this.isDragging && this.controls.some((control) => control.onPointerMove(event))) {
+      section.followMeshes()
+      this.updateControls()
+      this.viewer.impl.setCutPlanes(section.cutPlanes)
+      return true
+    }
+    if (section && !('pointers' in event)) this.showUnder(section, event)
+    return this.controls.some((control) => control.onPointerHover(event))
+  }
+
+  /** Once a mouse has found the section, outlines and handles show only while it is there. */
+  private showUnder(section: Section, event: ToolMouseEvent): void {
+    const isOverMesh = Boolean(this.meshUnder(event))
+    if (isOverMesh) this.visibleAtFirst = false
+    const isShown = this.visibleAtFirst || isOverMesh || this.isOverHandles(event)
+    this.transRotControl.visible = isShown
+    this.transControl.visible = isShown && section.isBox
+    this.showPlane(isShown)
+  }
+
+  private isOverHandles(event: Pointer): boolean {
+    const shapes = this.controls.filter(({ object }) => object).flatMap((control) => control.getPicker())
+    return this.hit(event, shapes, true) !== undefined
+  }
+
+  private meshUnder(event: Pointer): SectionMesh | undefined {
+    return this.hit(event, this.section?.meshes ?? [], false)
+  }
+
+  /** The nearest one under the pointer, seen or not. Outlines count only with `recursive`, and far beside them too. */
+  private hit<Hit extends Object3D>(
+    { normalizedX: x, normalizedY: y }: Pointer,
+    objects: Hit[],
+    recursive: boolean,
+  ): Hit | undefined {
+    const { raycaster, viewer } = this
+    for (const object of objects) object.updateWorldMatrix(true, recursive)
+    viewer.impl.viewportToRay({ x, y }, raycaster.ray)
+    return raycaster.intersectObjects<Hit>(objects, recursive)[0]?.object
+  }
+}
