@@ -20,7 +20,8 @@ export class Overlays {
   private readonly proxies = new Map<string, SelectionProxy>()
 
   create(name: string, materialPre?: ViewerMaterial, materialPost?: ViewerMaterial, camera?: Camera): void {
-    this.scenes.set(name, { scene: new Scene(), camera, materialPre, materialPost })
+    const isSelection = name === SELECTION || name === SELECTION_2D
+    this.scenes.set(name, { scene: new Scene(), isSelection, camera, materialPre, materialPost })
   }
 
   add(name: string, object: Object3D): boolean {

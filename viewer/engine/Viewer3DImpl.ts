@@ -665,7 +665,6 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
       material.color.copy(color)
       material.emissive.copy(color).multiplyScalar(0.5)
     }
-    this.context.setSelectionColor(color)
     this.redraw()
     this.redrawOverlays()
   }

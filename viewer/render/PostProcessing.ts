@@ -32,17 +32,17 @@ export class PostProcessing {
 
   /** After every change of the targets. `device` is the canvas in device pixels. */
   setTargets(targets: RenderTargets, settings: RenderContextSettings, device: Size): void {
-    const { normalDepth, ids, overlay, post2, depthLevels } = targets
+    const { normalDepth, ids, post2, depthLevels } = targets
     const { compose, cel, fxaa } = this
     for (const pixel of [compose.uniforms.resolution, cel.uniforms.resolution, fxaa.uniforms.uResolution]) {
       pixel.value.set(1 / Math.max(device.width, 1), 1 / Math.max(device.height, 1))
     }
-    compose.uniforms.tOverlay.value = overlay ?? null
     compose.uniforms.tAO.value = post2 ?? null
     compose.uniforms.useAO.value = Number(settings.sao)
     compose.uniforms.tID.value = cel.uniforms.tID.value = ids ?? null
     cel.uniforms.tDepth.value = normalDepth ?? null
     if (normalDepth) this.occlusion.setTargets(normalDepth, depthLevels)
+    this.setOverlays()
     this.isOccluded = false
   }
 
@@ -71,6 +71,15 @@ export class PostProcessing {
     material.needsUpdate = true
   }
 
+  /** What lies over the model from now on. */
+  setOverlays(selection: RenderTarget | null = null, overlay: RenderTarget | null = null): void {
+    const { tSelection, useSelection, tOverlay, useOverlay } = this.compose.uniforms
+    tSelection.value = selection
+    useSelection.value = Number(selection !== null)
+    tOverlay.value = overlay
+    useOverlay.value = Number(overlay !== null)
+  }
+
   /** After every draw into the scene's targets. */
   sceneChanged(): void {
     this.isOccluded = false
@@ -93,8 +102,8 @@ export class PostProcessing {
     finalPass?: FullScreenPass,
   ): void {
     if (!targets.color) return
-    const { useOverlay, objID } = this.compose.uniforms
-    const isComposed = settings.sao || useOverlay.value !== 0 || objID.value !== 0
+    const { useSelection, useOverlay, objID } = this.compose.uniforms
+    const isComposed = settings.sao || [useSelection, useOverlay, objID].some(({ value }) => value !== 0)
     const finish = finalPass ? 'custom' : settings.toonShaded ? 'toon' : 'plain'
     const steps = postChain(isComposed, settings.antialias, finish)
 

@@ -1,5 +1,5 @@
 import { stderr } from '../foundation/stderr'
-import type { Color, Light, Scene, Vector3 } from '../foundation/three'
+import type { Light, Scene, Vector3 } from '../foundation/three'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { isMobileDevice } from '../shared/device'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
@@ -13,7 +13,7 @@ import { defaultSettings } from './RenderContextSettings'
 import { RenderTarget } from './RenderTarget'
 import { RenderTargets } from './RenderTargets'
 import { RolloverHighlight } from './RolloverHighlight'
-import { clearOverlay, type OverlayScene, renderOverlays } from './renderOverlays'
+import { type OverlayScene, renderOverlays } from './renderOverlays'
 import { hasNormals, SceneDrawer } from './SceneDrawer'
 import type { BlendShader } from './shaders/postShaders'
 import { planTargets } from './targetPlan'
@@ -99,7 +99,6 @@ export class RenderContext {
     this.drawer.takeOver(drawer)
     this.toggleTwoSided(settings.haveTwoSided)
     this.toggleEnvMapBackground(settings.envMapBg)
-    this.setSelectionColor(post.compose.uniforms.selectionColor.value)
     const { radius, intensity } = post.occlusion.occlude.uniforms
     this.setAOOptions(radius.value, intensity.value)
   }
@@ -157,11 +156,6 @@ export class RenderContext {
   /** Channels from 0 to 1. Phones get one colour: a gradient costs them a pass. */
   setClearColors(colorTop: Vector3, colorBot?: Vector3 | null): void {
     this.drawer.setClearColors(colorTop, colorBot, isMobileDevice())
-  }
-
-  /** In which overlays show a selection: it gets an outline. */
-  setSelectionColor(color: Color): void {
-    this.post.compose.uniforms.selectionColor.value.copy(color)
   }
 
   toggleEnvMapBackground(value: boolean): void {
@@ -290,16 +284,21 @@ export class RenderContext {
   }
 
   renderOverlays(overlays: Iterable<OverlayScene>, lights?: readonly Light[]): void {
-    const { renderer, camera } = this
-    const { overlay } = this.targets
-    if (!renderer || !camera || !overlay) return
-    const { useOverlay } = this.post.compose.uniforms
-    useOverlay.value = Number(renderOverlays(renderer, overlay, overlays, camera, lights))
+    const { renderer, camera, targets, post } = this
+    if (!renderer || !camera) return
+    const filled = [...overlays].filter(({ scene }) => scene.children.length > 0)
+    const selected = filled.filter(({ isSelection }) => isSelection)
+    const others = filled.filter(({ isSelection }) => !isSelection)
+    const draw = (name: 'selection' | 'overlay', scenes: OverlayScene[]) => {
+      const target = scenes.length > 0 ? targets.overModel(name) : undefined
+      if (target) renderOverlays(renderer, target, scenes, camera, lights)
+      return target
+    }
+    post.setOverlays(draw('selection', selected), draw('overlay', others))
   }
 
   clearAllOverlays(): void {
-    const { overlay } = this.targets
-    if (this.renderer && overlay) clearOverlay(this.renderer, overlay)
+    this.post.setOverlays()
   }
 
   /** `skipAOPass` leaves out ambient occlusion, `skipPresent` everything else. */

@@ -6,6 +6,8 @@ import type { TargetPlan } from './targetPlan'
 /** The pictures from which a frame is put together. */
 export class RenderTargets {
   color: RenderTarget | undefined
+  /** Over the model; each is made when there is something to draw. A selection stands apart: it gets an outline. */
+  selection: RenderTarget | undefined
   overlay: RenderTarget | undefined
   /** Normals and depths, as the camera sees them. */
   normalDepth: RenderTarget | undefined
@@ -28,7 +30,6 @@ export class RenderTargets {
 
     this.color ??= make({ texels: isHdr ? 'float' : 'rgb', isSmooth: true, hasDepth: true })
     const { color } = this
-    this.overlay ??= make({ shareDepthFrom: color })
     if (plan.hasPost1) this.post1 ??= make({ isSmooth: true })
     if (plan.hasPost2) this.post2 ??= make({ isSmooth: true })
 
@@ -50,11 +51,27 @@ export class RenderTargets {
     }
   }
 
+  /** The model hides what lies behind it. */
+  overModel(name: 'selection' | 'overlay'): RenderTarget | undefined {
+    const { color } = this
+    if (color) this[name] ??= new RenderTarget(color.width, color.height, { shareDepthFrom: color })
+    return this[name]
+  }
+
   /** All of them: those that share the colours' depth buffer are of no use without it. */
   release(): void {
-    const { color, overlay, normalDepth, ids, post1, post2, depthLevels } = this
-    for (const target of [overlay, normalDepth, ids, post1, post2, ...depthLevels, color]) target?.dispose()
-    this.overlay = this.normalDepth = this.ids = this.post1 = this.post2 = this.color = undefined
+    const { color, selection, overlay, normalDepth, ids, post1, post2, depthLevels } = this
+    for (const target of [selection, overlay, normalDepth, ids, post1, post2, ...depthLevels, color]) {
+      target?.dispose()
+    }
+    this.selection =
+      this.overlay =
+      this.normalDepth =
+      this.ids =
+      this.post1 =
+      this.post2 =
+      this.color =
+        undefined
     this.depthLevels = []
   }
 }

@@ -167,7 +167,10 @@ describe.each(CONTEXTS)('%s', (kind) => {
     const look = { color: 0, specular: 0, emissive: 0x4040ff, depthWrite: false }
     const materialPre = new PhongMaterial(look)
     const materialPost = new PhongMaterial({ ...look, transparent: true, opacity: 0.15 })
-    picture.context.renderOverlays([{ scene: new Scene() }, { scene: selected, materialPre, materialPost }])
+    picture.context.renderOverlays([
+      { scene: new Scene() },
+      { scene: selected, isSelection: true, materialPre, materialPost },
+    ])
 
     const shown = picture.shown()
     const at = (x: number) => shown[(SIZE / 2) * SIZE + x].slice(0, 3)

@@ -5,6 +5,8 @@ import type { RenderTarget } from './RenderTarget'
 /** Things over the model, such as what shows a selection. */
 export interface OverlayScene {
   scene: Scene
+  /** Gets an outline. */
+  isSelection?: boolean
   /** The picture's own when absent. */
   camera?: Camera | null
   /** Draws everything that the model doesn't hide, in place of its own materials. */
@@ -15,19 +17,17 @@ export interface OverlayScene {
 
 const BLACK = new Color(0, 0, 0)
 
-/** Answers whether there was anything to draw; if not, the target stays as it is. */
 export function renderOverlays(
   renderer: GlimmetWebGLRenderer,
   target: RenderTarget,
-  overlays: Iterable<OverlayScene>,
+  overlays: readonly OverlayScene[],
   frameCamera: Camera,
   lights?: readonly Light[],
-): boolean {
-  const filled = [...overlays].filter(({ scene }) => scene.children.length > 0)
-  if (filled.length === 0) return false
+): void {
   const { context } = renderer
-  clearOverlay(renderer, target)
-  for (const { scene, camera, materialPre, materialPost } of filled) {
+  renderer.setClearColor(BLACK, 0)
+  renderer.clearTarget(target, true, false, false)
+  for (const { scene, camera, materialPre, materialPost } of overlays) {
     if (materialPre) scene.overrideMaterial = materialPre
     renderer.render(scene, camera ?? frameCamera, target, false, lights)
     if (materialPost) {
@@ -38,10 +38,4 @@ export function renderOverlays(
     }
     scene.overrideMaterial = null
   }
-  return true
-}
-
-export function clearOverlay(renderer: GlimmetWebGLRenderer, target: RenderTarget): void {
-  renderer.setClearColor(BLACK, 0)
-  renderer.clearTarget(target, true, false, false)
 }

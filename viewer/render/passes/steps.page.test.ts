@@ -15,7 +15,6 @@ type Texel = readonly [number, number, number, number]
 const SIZE = 5
 const NOTHING: Texel = [0, 0, 0, 0]
 const GREY: Texel = [100, 100, 100, 255]
-/** The colour by which selections are known. */
 const SELECTED: Texel = [64, 64, 255, 255]
 
 let renderer: GlimmetWebGLRenderer
@@ -57,8 +56,8 @@ describe.each(CONTEXTS)('%s', (kind: ContextKind) => {
     const isInside = (x: number, y: number) => x >= 1 && x <= 3 && y >= 1 && y <= 3
     const at = run(BlendShader, {
       tDiffuse: picture(() => [200, 0, 0, 255]),
-      tOverlay: picture((x, y) => (isInside(x, y) ? SELECTED : NOTHING)),
-      useOverlay: 1,
+      tSelection: picture((x, y) => (isInside(x, y) ? SELECTED : NOTHING)),
+      useSelection: 1,
     })
     const light = Math.sqrt(64 / 255) * 255
     const grey = 0.299 * 200

@@ -1,6 +1,8 @@
 uniform sampler2D tDiffuse;
 uniform sampler2D tAO;
 uniform int useAO;
+uniform sampler2D tSelection;
+uniform int useSelection;
 uniform sampler2D tOverlay;
 uniform int useOverlay;
 uniform sampler2D tID;
@@ -11,28 +13,14 @@ uniform vec2 resolution;
 uniform int highlightRange;
 uniform int objIDStart;
 uniform int objIDEnd;
-uniform vec3 selectionColor;
 varying vec2 vUv;
 
 #include <tonemap>
 
-// Of length 1, and 0 for grey.
-vec3 hueOf(const in vec3 color) {
-  vec3 hue = color - min(min(color.r, color.g), color.b);
-  float size = length(hue);
-  return size > 0.02 ? hue / size : vec3(0.0);
-}
-
-// Selected objects are known by their hue, which light leaves nearly as it is.
-bool isSelection(const in vec4 texel) {
-  return distance(hueOf(texel.rgb), hueOf(selectionColor)) < 0.4;
-}
-
 // Strengthens the outline of a selection by one pixel inside and one outside. The inside gets a negative alpha.
-vec4 overlayAt(const in vec2 at) {
-  vec4 center = texture2D(tOverlay, at);
+vec4 selectionAt(const in vec2 at) {
+  vec4 center = texture2D(tSelection, at);
   bool isEmpty = center.a <= 0.0;
-  if (!isEmpty && !isSelection(center)) return center;
 
   float count = 0.0;
   float maxAlpha = 0.0;
@@ -40,9 +28,9 @@ vec4 overlayAt(const in vec2 at) {
   for (int i = 0; i < 9; i++) {
     if (i == 4) continue;
     float row = floor((float(i) + 0.5) / 3.0);
-    vec4 near = texture2D(tOverlay, at + vec2(float(i) - row * 3.0 - 1.0, row - 1.0) * resolution);
+    vec4 near = texture2D(tSelection, at + vec2(float(i) - row * 3.0 - 1.0, row - 1.0) * resolution);
     maxAlpha = max(maxAlpha, near.a);
-    if (isEmpty ? near.a > 0.0 && isSelection(near) : near.a <= 0.0) {
+    if (isEmpty ? near.a > 0.0 : near.a <= 0.0) {
       count += 1.0;
       if (isEmpty) found = near;
     }
@@ -68,16 +56,20 @@ void main() {
   vec4 texel = texture2D(tDiffuse, vUv);
   if (useAO != 0) texel.rgb *= texture2D(tAO, vUv).r;
 
-  if (useOverlay != 0) {
-    vec4 overlay = overlayAt(vUv);
-    if (overlay.a < 0.0) {
-      overlay.a = -overlay.a;
+  if (useSelection != 0) {
+    vec4 selection = selectionAt(vUv);
+    if (selection.a < 0.0) {
+      selection.a = -selection.a;
       // Under an opaque selection the model shows through in grey, so that its details stay visible.
-      if (overlay.a >= 0.99) {
-        overlay.a = 0.75;
+      if (selection.a >= 0.99) {
+        selection.a = 0.75;
         texel.rgb = vec3(luminance_post(texel.rgb));
       }
     }
+    texel.rgb = mix(texel.rgb, sqrt(selection.rgb), selection.a);
+  }
+  if (useOverlay != 0) {
+    vec4 overlay = texture2D(tOverlay, vUv);
     texel.rgb = mix(texel.rgb, sqrt(overlay.rgb), overlay.a);
   }
 

@@ -1,4 +1,4 @@
-import { Color, Vector2, Vector3, Vector4 } from '../../foundation/three'
+import { Vector2, Vector3, Vector4 } from '../../foundation/three'
 import type { Sampled, Uniform } from '../ShaderRecord'
 import blendFragment from './blend.frag.glsl?raw'
 import celFragment from './cel.frag.glsl?raw'
@@ -30,6 +30,9 @@ export const BlendShader = defineShader({
     tDiffuse: sampled(),
     tAO: sampled(),
     useAO: { value: 0 },
+    /** Over the model. What is selected gets an outline. */
+    tSelection: sampled(),
+    useSelection: { value: 0 },
     tOverlay: sampled(),
     useOverlay: { value: 0 },
     tID: sampled(),
@@ -42,8 +45,6 @@ export const BlendShader = defineShader({
     highlightRange: { value: 0 },
     objIDStart: { value: 0 },
     objIDEnd: { value: 0 },
-    /** Light blue, as long as nobody wants another. */
-    selectionColor: { value: new Color(0x6699ff) },
   },
   vertexShader: fullScreenVertex,
   fragmentShader: blendFragment,

@@ -1,6 +1,9 @@
 import { Group, type Mesh, Object3D } from '../../../foundation/three'
 import type { GizmoKind, Part } from './kinds'
 
+/** How much is left of the handles beside the one in use. */
+const FADED = 0.1
+
 /** Handles that push and turn an object. They only show themselves: `TransformControls` knows the pointer. */
 export class TransformGizmo extends Object3D {
   readonly pickers: Mesh[]
@@ -39,7 +42,7 @@ export class TransformGizmo extends Object3D {
     const fades = this.highlights.length > 0
     for (const { name: own, material } of [...this.handles, ...this.highlights]) {
       material.highlight(own === name)
-      if (fades && own !== name) material.opacity = 0
+      if (fades && own !== name) material.opacity = FADED
     }
     for (const ring of this.highlights) ring.visible = ring.name === name
   }
