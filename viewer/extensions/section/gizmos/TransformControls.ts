@@ -9,7 +9,7 @@ import {
   Vector3,
 } from '../../../foundation/three'
 import { screenScale } from '../../shared/screenScale'
-import { type Action, beginDrag, type Drag, meetPlane, rotate, scale, snapAngle, translate } from './drags'
+import { beginDrag, type Drag, type Grip, meetPlane, rotate, scale, snapAngle, translate } from './drags'
 import {
   type GizmoKind,
   TransformGizmoRotate,
@@ -69,6 +69,7 @@ export class TransformControls extends Object3D<TransformEvents> {
   useAllPickers = true
   /** Sizes change only in "local". */
   space: 'world' | 'local' = 'world'
+  /** Only kept: the gizmo has one size. */
   size = 1
   /** Radians between angles that catch a turn, and from how far. */
   snap: number | null = null
@@ -185,10 +186,10 @@ export class TransformControls extends Object3D<TransformEvents> {
   }
 
   override dispose(): void {
-    super.dispose()
     this.detach()
     this.gizmo.dispose()
     this.marks?.dispose()
+    super.dispose()
   }
 
   private changed(): void {
@@ -202,12 +203,11 @@ export class TransformControls extends Object3D<TransformEvents> {
   onPointerHover(event: PointerInput): boolean {
     if (!this.object || this.isDragging) return false
     const handle = this.handleAt(placeOf(event))
-    if (handle !== this.axis) {
-      this.axis = handle
-      this.update(true)
-      this.dispatchEvent({ type: 'change' })
-    }
-    if (!handle) this.gizmo.show()
+    const isOther = handle !== this.axis
+    this.axis = handle
+    if (isOther) this.update(true)
+    const isBack = !handle && this.gizmo.show()
+    if (isOther || isBack) this.dispatchEvent({ type: 'change' })
     return handle !== null
   }
 
@@ -258,18 +258,15 @@ export class TransformControls extends Object3D<TransformEvents> {
     } else if (this.space === 'local') scale(object, drag, point)
   }
 
-  private gripOf(handle: string) {
-    const { camera } = this.viewer.impl
-    const action: Action = handle.includes('R') ? 'rotate' : this.mode === 'scale' ? 'scale' : 'translate'
+  private gripOf(handle: string): Grip {
+    const { position, target, isPerspective } = this.viewer.impl.camera
     return {
       handle,
-      action,
+      action: handle.includes('R') ? 'rotate' : this.mode === 'scale' ? 'scale' : 'translate',
       centre: this.position.clone(),
       axes: { x: this.unitX.clone(), y: this.unitY.clone(), z: this.unitZ.clone() },
-      eye: camera.position
-        .clone()
-        .sub(camera.isPerspective ? this.position : camera.target)
-        .normalize(),
+      eye: new Vector3().subVectors(position, isPerspective ? this.position : target).normalize(),
+      isPerspective,
     }
   }
 

@@ -7,20 +7,21 @@ const FADED = 0.1
 /** Handles that push and turn an object. They only show themselves: `TransformControls` knows the pointer. */
 export class TransformGizmo extends Object3D {
   readonly pickers: Mesh[]
+  /** Those that only push. */
   readonly subPickers: Mesh[]
   readonly hemiPicker: Mesh[]
   private readonly handles: Part[]
   private readonly highlights: Part[]
 
-  constructor({ handles, pickers, subPickers = [], highlights = [], hemiPicker = [] }: GizmoKind) {
+  constructor({ handles, pickers, highlights = [], hemiPicker = [] }: GizmoKind) {
     super()
     this.handles = handles
     this.highlights = highlights
     this.pickers = pickers
-    this.subPickers = subPickers
+    this.subPickers = pickers.filter(({ name }) => !name.includes('R'))
     this.hemiPicker = hemiPicker
     // Rays hit what isn't seen, too.
-    const unseen = new Group().add(...pickers, ...subPickers, ...hemiPicker)
+    const unseen = new Group().add(...pickers, ...hemiPicker)
     unseen.visible = false
     this.add(...handles, ...highlights, unseen)
     this.hide()
@@ -30,12 +31,17 @@ export class TransformGizmo extends Object3D {
     this.visible = false
   }
 
-  /** All handles alike. The one that was highlighted keeps its colour until the next is. */
-  show(): void {
+  /**
+   * All handles alike, but the one that was highlighted keeps its colour until the next is. Answers whether any had
+   * faded.
+   */
+  show(): boolean {
     this.visible = true
     for (const ring of this.highlights) ring.visible = false
-    if (this.highlights.length === 0) return
-    for (const { material } of this.handles) material.opacity = material.oldOpacity
+    if (this.highlights.length === 0) return false
+    const faded = this.handles.filter(({ material }) => material.opacity !== material.oldOpacity)
+    for (const { material } of faded) material.opacity = material.oldOpacity
+    return faded.length > 0
   }
 
   highlight(name: string | null): void {

@@ -1,12 +1,4 @@
-import {
-  MathUtils,
-  Matrix3,
-  Matrix4,
-  type Object3D,
-  Quaternion,
-  type Ray,
-  Vector3,
-} from '../../../foundation/three'
+import { MathUtils, Matrix3, Object3D, Quaternion, type Ray, Vector3 } from '../../../foundation/three'
 
 export type Action = 'translate' | 'rotate' | 'scale'
 export type Axes = Record<'x' | 'y' | 'z', Vector3>
@@ -21,6 +13,7 @@ export interface Grip {
   axes: Axes
   /** Towards whoever looks. */
   eye: Vector3
+  isPerspective: boolean
 }
 
 /** A grip with the object as it was, up to the release. */
@@ -44,6 +37,8 @@ const GRAZING = Math.sin(5 * MathUtils.DEG2RAD)
 /** World units of a drag that double a size. */
 const DOUBLE = 50
 
+const SINGLE_AXES: Record<string, keyof Axes | undefined> = { X: 'x', Y: 'y', Z: 'z' }
+
 const toPlane = new Vector3()
 const way = new Vector3()
 const from = new Vector3()
@@ -55,7 +50,7 @@ export function beginDrag(object: Object3D, { eye, ...grip }: Grip, ray: Ray): D
   const normal = planeOf(grip.handle, grip.axes, eye)
   const start = meetPlane(ray, { ...grip, normal })
   if (!start) return null
-  const toParent = object.parent ? object.parent.matrixWorld.clone().invert() : new Matrix4()
+  const parent = object.parent ?? new Object3D()
   return {
     ...grip,
     normal,
@@ -63,8 +58,8 @@ export function beginDrag(object: Object3D, { eye, ...grip }: Grip, ray: Ray): D
     rotation: object.getWorldQuaternion(new Quaternion()),
     position: object.position.clone(),
     scale: object.scale.clone(),
-    toParent: new Matrix3().setFromMatrix4(toParent),
-    turnToParent: new Quaternion().setFromRotationMatrix(new Matrix4().extractRotation(toParent)),
+    toParent: new Matrix3().setFromMatrix4(parent.matrixWorld).invert(),
+    turnToParent: parent.getWorldQuaternion(new Quaternion()).invert(),
   }
 }
 
@@ -95,18 +90,19 @@ export function planeOf(handle: string, { x, y, z }: Axes, eye: Vector3): Vector
 
 export function meetPlane(
   { origin, direction }: Ray,
-  { action, centre, normal }: Pick<Drag, 'action' | 'centre' | 'normal'>,
+  { action, centre, normal, isPerspective }: Pick<Drag, 'action' | 'centre' | 'normal' | 'isPerspective'>,
 ): Vector3 | null {
   const slope = direction.dot(normal)
   if (slope === 0 || (action === 'translate' && Math.abs(slope) < GRAZING)) return null
   const distance = toPlane.subVectors(centre, origin).dot(normal) / slope
-  return distance < 0 ? null : origin.clone().addScaledVector(direction, distance)
+  // Parallel rays begin at the model's near side, and the pointer may lead further.
+  return distance < 0 && isPerspective ? null : origin.clone().addScaledVector(direction, distance)
 }
 
 /** Moves the object along its handle's axis, within its plane, or freely. */
 export function translate(object: Object3D, drag: Drag, point: Vector3): void {
   way.subVectors(point, drag.start)
-  const axis = singleAxis(drag)
+  const axis = SINGLE_AXES[drag.handle]
   if (axis) way.projectOnVector(drag.axes[axis])
   object.position.copy(way.applyMatrix3(drag.toParent)).add(drag.position)
 }
@@ -123,14 +119,10 @@ export function rotate(object: Object3D, drag: Drag, point: Vector3, snap: (angl
 /** Along one axis, or on all alike while the pointer goes up or down. */
 export function scale(object: Object3D, drag: Drag, point: Vector3): void {
   way.subVectors(point, drag.start)
-  const axis = singleAxis(drag)
+  const axis = SINGLE_AXES[drag.handle]
   object.scale.copy(drag.scale)
   if (axis) object.scale[axis] *= 1 + way.dot(drag.axes[axis]) / DOUBLE
   else object.scale.multiplyScalar(1 + way.y / DOUBLE)
-}
-
-function singleAxis({ handle }: Drag): 'x' | 'y' | 'z' | undefined {
-  return { X: 'x', Y: 'y', Z: 'z' }[handle] as 'x' | 'y' | 'z' | undefined
 }
 
 /** The nearest multiple of a step, when it lies within reach. All in radians. */

@@ -25,8 +25,6 @@ export interface GizmoKind {
   handles: Part[]
   /** What the pointer is caught by; never seen, and larger than the handles. */
   pickers: Mesh[]
-  /** What catches it while nothing may be turned. */
-  subPickers?: Mesh[]
   /** Seen only while their handle is highlighted. All others then fade. */
   highlights?: Part[]
   /** Within it the pointer is near the gizmo. */
@@ -119,7 +117,6 @@ export const TransformGizmoTranslateRotate = (): GizmoKind => ({
     picker('RX', ring('X', TILT, 1, 0.12, 4, 12)),
     picker('RY', ring('Y', TILT, 1, 0.12, 4, 12)),
   ],
-  subPickers: [picker('Z', along('Z', 0.5, 0.12, 0.12, 0.65, 4))],
   highlights: [
     solid('RX', ring('X', 2 * Math.PI, 1, 0.02, 12, 60), 0xff0000),
     solid('RY', ring('Y', 2 * Math.PI, 1, 0.02, 12, 60), 0x0000ff),
