@@ -21,7 +21,7 @@ import {
 } from './flags'
 import { AnimationTable, readTransform, TRANSFORM_SIZE, writeTransform } from './fragmentTransforms'
 import type { GeometryList, GeometryReleaser } from './GeometryList'
-import type { JovBufferGeometry } from './JovBufferGeometry'
+import type { DrawRange, JovBufferGeometry } from './JovBufferGeometry'
 import type { LoadedFragments } from './PackageData'
 import type { RenderModel } from './RenderModel'
 import type { SceneMaterial } from './SceneMaterial'
@@ -47,6 +47,8 @@ export interface FragmentMesh extends Mesh {
   fragId: number
   /** Of a mesh that stands for an object of a model. */
   model?: RenderModel
+  /** What of its geometry belongs to it; all when absent. */
+  range?: DrawRange
   isLine: boolean
   /** Switched off. */
   hide: boolean

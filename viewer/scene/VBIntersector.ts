@@ -149,7 +149,7 @@ function toLocal(mesh: FragmentMesh, { ray }: PickRay): void {
 }
 
 /** Our own geometries are interleaved; the library's have an attribute of positions. */
-export function verticesOf({ geometry }: FragmentMesh): Vertices | undefined {
+export function verticesOf({ geometry, range }: FragmentMesh): Vertices | undefined {
   if (!geometry) return undefined
   const { vb, vbstride, ib, offsets } = geometry as unknown as JovBufferGeometry
   const { index, attributes } = geometry as BufferGeometry
@@ -158,7 +158,7 @@ export function verticesOf({ geometry }: FragmentMesh): Vertices | undefined {
   const stride = vb ? vbstride : 3
   const count = Math.floor(positions.length / stride)
   const indices = vb ? ib : index?.array
-  const all = { start: 0, count: indices ? indices.length : count, index: 0 }
+  const all = range ?? { start: 0, count: indices ? indices.length : count, index: 0 }
   return { positions, stride, count, indices, ranges: offsets?.length ? offsets : [all] }
 }
 

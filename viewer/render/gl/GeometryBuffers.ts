@@ -1,4 +1,4 @@
-import type { JovBufferGeometry } from '../../scene/JovBufferGeometry'
+import type { DrawRange, JovBufferGeometry } from '../../scene/JovBufferGeometry'
 import type { AttributeLocations } from './AttributeLocations'
 import type { Device } from './Device'
 import { madeEdges } from './edgesOf'
@@ -55,14 +55,15 @@ export class GeometryBuffers {
   }
 
   /** Draws what `bind` has bound; `mode` is `TRIANGLES`, `LINES` or the like. */
-  draw(geometry: JovBufferGeometry, uvChannel: number, mode: number): void {
-    const { ib, offsets } = geometry
+  draw(geometry: JovBufferGeometry, uvChannel: number, mode: number, range?: DrawRange): void {
+    const { ib } = geometry
     const width = ib.BYTES_PER_ELEMENT
-    if (!offsets?.length) {
+    const ranges = range ? [range] : geometry.offsets
+    if (!ranges?.length) {
       this.drawRange(mode, 0, ib.length, width)
       return
     }
-    for (const { start, count, index } of offsets) {
+    for (const { start, count, index } of ranges) {
       if (!this.canKeepLayout(geometry)) this.setPointers(geometry, uvChannel, index)
       this.drawRange(mode, start, count, width)
     }

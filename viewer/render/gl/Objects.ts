@@ -1,5 +1,5 @@
 import type { Matrix4 } from '../../foundation/three'
-import type { JovBufferGeometry } from '../../scene/JovBufferGeometry'
+import type { DrawRange, JovBufferGeometry } from '../../scene/JovBufferGeometry'
 import { edgesOf } from './edgesOf'
 import type { GeometryBuffers } from './GeometryBuffers'
 import type { GlState } from './GlState'
@@ -19,13 +19,17 @@ export class Objects {
     private readonly geometries: GeometryBuffers,
   ) {}
 
-  /** `mode` is what the vertices make: `TRIANGLES` or the like. In a geometry of lines they are pairs anyway. */
+  /**
+   * `mode` is what the vertices make: `TRIANGLES` or the like. In a geometry of lines they are pairs anyway. Without a
+   * `range` all is drawn.
+   */
   draw(
     { program, sides, uvChannel, isWireframe }: Pass,
     geometry: JovBufferGeometry,
     world: Matrix4,
     dbId: number,
     mode: number = this.gl.TRIANGLES,
+    range?: DrawRange,
   ): void {
     const { gl, modelView } = this
     const isTurned = place(this.view.toCamera.elements, world.elements, modelView)
@@ -42,7 +46,7 @@ export class Objects {
     const isMirrored = isTurned !== this.view.isMirrored
     for (let i = 0; i < sides.length; i++) {
       this.state.setSide(sides[i], isMirrored)
-      this.geometries.draw(shown, uvChannel, shown.isLines ? gl.LINES : mode)
+      this.geometries.draw(shown, uvChannel, shown.isLines ? gl.LINES : mode, range)
     }
   }
 

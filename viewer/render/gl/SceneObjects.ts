@@ -1,5 +1,5 @@
 import type { BufferGeometry, Line, Mesh, Object3D, Scene } from '../../foundation/three'
-import { JovBufferGeometry } from '../../scene/JovBufferGeometry'
+import { type DrawRange, JovBufferGeometry } from '../../scene/JovBufferGeometry'
 import type { ViewerMaterial } from '../ViewerMaterial'
 import { chooseMaterial } from './chooseMaterial'
 import type { GeometryBuffers } from './GeometryBuffers'
@@ -10,8 +10,11 @@ import type { Pass, Shape, Surfaces } from './Surfaces'
 import { adaptGeometry } from './stockGeometry'
 import type { View } from './View'
 
-/** Meshes and lines of the 3D library; a fragment's copy also has the id of its object. */
-type Drawn = (Mesh | Line) & { dbId?: number }
+/**
+ * Meshes and lines of the 3D library. One that stands for an object of a model has its id, and may be a part of its
+ * geometry.
+ */
+type Drawn = (Mesh | Line) & { dbId?: number; range?: DrawRange }
 
 /** Draws the objects of a scene in its order, opaque ones first. */
 export class SceneObjects implements Shape {
@@ -49,7 +52,8 @@ export class SceneObjects implements Shape {
 
   draw(pass: Pass): void {
     const { object } = this
-    this.objects.draw(pass, this.geometry, object.matrixWorld, object.dbId ?? 0, this.modeOf(object))
+    const { matrixWorld, dbId = 0, range } = object
+    this.objects.draw(pass, this.geometry, matrixWorld, dbId, this.modeOf(object), range)
   }
 
   private modeOf(object: Drawn): number {

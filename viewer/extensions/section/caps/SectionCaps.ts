@@ -1,45 +1,34 @@
 import type { Viewer3D } from '../../../core/Viewer3D'
-import {
-  Box3,
-  type BufferGeometry,
-  type Color,
-  Group,
-  type Matrix4,
-  Mesh,
-  Plane,
-} from '../../../foundation/three'
+import { type BufferGeometry, Group, type Matrix4, Mesh, Plane } from '../../../foundation/three'
 import type { PhongMaterial } from '../../../render/PhongMaterial'
 import type { ViewerMaterial } from '../../../render/ViewerMaterial'
 import type { FragmentMesh } from '../../../scene/FragmentList'
 import type { JovBufferGeometry } from '../../../scene/JovBufferGeometry'
+import { CapBuffer } from './CapBuffer'
 import { CapMaterials } from './CapMaterials'
-import { ContourSet } from './ContourSet'
-import { capGeometry, type Outline, outlineGeometries } from './capGeometry'
 import { type CrossedObject, crossedObjects } from './crossedObjects'
-import type { Edge } from './Edge'
-import {
-  convertToPlaneCoords,
-  intersectBoxPlane,
-  intersectMeshPlane,
-  makePlaneBasis,
-  raisePlane,
-} from './intersector'
+import { cutObject } from './cutObject'
+import { makePlaneBasis } from './intersector'
+import { OutlineBuffer, outlineColor } from './OutlineBuffer'
 import { TriangulatedSurface } from './TriangulatedSurface'
 
-/** Before the surfaces that close the cut, which lie before the model. */
-const IN_FRONT = { polygonOffset: true, polygonOffsetFactor: -2, polygonOffsetUnits: -2 }
+/** The surface that closes one object, without its geometry. */
+interface Cap extends Pick<FragmentMesh, 'dbId' | 'model' | 'range'> {
+  material: PhongMaterial
+}
 
-const raised = new Plane()
-const box = new Box3()
+/** Lines lie before the caps, and these before the model. */
+const LINE_LOOK = { depthTest: true, polygonOffset: true, polygonOffsetFactor: -2, polygonOffsetUnits: -2 }
 
 /** Closes the cut of one plane, a few objects a frame, the largest first. */
 export class SectionCaps {
   private readonly plane = new Plane()
   private toPlane!: Matrix4
   private fromPlane!: Matrix4
-  /** The next one is the last. */
+  /** The last one comes next. */
   private waiting: CrossedObject[] = []
   private readonly materials: CapMaterials
+  private lines: OutlineBuffer | undefined
   private readonly section = Object.assign(new Group(), { name: 'section' })
   private readonly caps = new Group()
   private readonly outlines = new Group()
@@ -61,17 +50,29 @@ export class SectionCaps {
 
   /** Goes on for about `ms` milliseconds. True when caps were added. */
   work(ms: number): boolean {
-    const end = performance.now() + ms
-    const outlines: Outline[] = []
-    while (performance.now() < end) {
-      const object = this.waiting.pop()
-      if (!object) break
-      const outline = this.close(object)
-      if (outline) outlines.push(outline)
+    if (this.waiting.length === 0) return false
+    // The rest goes into their meshes.
+    const end = performance.now() + 0.9 * ms
+    this.lines ??= new OutlineBuffer()
+    const { lines } = this
+    const surfaces = new CapBuffer()
+    const caps: Cap[] = []
+    for (
+      let object = this.waiting.pop();
+      object;
+      object = performance.now() < end ? this.waiting.pop() : undefined
+    ) {
+      const { dbId, model } = object
+      const cut = cutObject(object, this.plane, this.toPlane)
+      if (!cut) continue
+      lines.add(cut.set, outlineColor(cut.material.color), dbId)
+      const surface = new TriangulatedSurface(cut.set)
+      if (surface.indices.length === 0) continue
+      caps.push({ dbId, model, range: surfaces.add(surface), material: this.materials.of(cut.material) })
     }
+    const outlines = lines.takeGeometries()
     if (outlines.length === 0) return false
-    this.addOutlines(outlines)
-    this.viewer.impl.sceneAfter.add(this.section)
+    this.show(surfaces.toGeometry(), caps, outlines)
     return true
   }
 
@@ -79,6 +80,7 @@ export class SectionCaps {
   clear(): void {
     this.remove()
     this.materials.clear()
+    this.lines = undefined
   }
 
   private remove(): void {
@@ -92,41 +94,22 @@ export class SectionCaps {
     this.viewer.impl.redraw()
   }
 
-  /** Answers the lines around the cap; nothing when the object is not cut. */
-  private close({ model, dbId, fragIds }: CrossedObject): Outline | undefined {
-    const frags = model.getFragmentList()
-    const edges: Edge[] = []
-    let material: PhongMaterial | undefined
-    for (const fragId of fragIds) {
-      const mesh = frags.getVizmesh(fragId)
-      if (!mesh || !canBeCut(mesh)) continue
-      const known = edges.length
-      frags.getWorldBounds(fragId, box)
-      raisePlane(this.plane, box, raised)
-      if (intersectBoxPlane(raised, box)) intersectMeshPlane(raised, mesh, edges)
-      if (edges.length > known) material = mesh.material as unknown as PhongMaterial
+  private show(surfaces: JovBufferGeometry, caps: Cap[], outlines: JovBufferGeometry[]): void {
+    const { sceneAfter } = this.viewer.impl
+    // The GPU changes its paint less often.
+    caps.sort((a, b) => a.material.id - b.material.id)
+    for (const { material, ...object } of caps) {
+      this.caps.add(Object.assign(this.place(surfaces, material), object))
     }
-    if (!material) return undefined
-
-    const extent = new Box3()
-    convertToPlaneCoords(this.toPlane, edges, extent)
-    const set = new ContourSet(edges, extent)
-    set.snapEdges()
-    set.sanitizeEdges()
-    set.stitchContours()
-    const surface = new TriangulatedSurface(set)
-    if (surface.indices.length > 0) {
-      const cap = this.place(capGeometry(surface), this.materials.of(material))
-      this.caps.add(Object.assign(cap, { dbId, model }))
-    }
-    return { set, color: outlineColor(material), dbId }
+    const lineMaterial = this.lineMaterial()
+    for (const geometry of outlines) this.outlines.add(this.place(geometry, lineMaterial))
+    sceneAfter.add(this.section)
   }
 
-  private addOutlines(outlines: readonly Outline[]): void {
+  private lineMaterial(): ViewerMaterial {
     const materials = this.viewer.impl.matman()
     const key = materials.create2DMaterial(null, { skipEllipticals: true, skipCircles: true })
-    const material = Object.assign(materials.findMaterial(null, key), IN_FRONT, { depthTest: true })
-    for (const geometry of outlineGeometries(outlines)) this.outlines.add(this.place(geometry, material))
+    return Object.assign(materials.findMaterial(null, key), LINE_LOOK)
   }
 
   /** Geometries are in the coordinates of the plane. */
@@ -137,16 +120,4 @@ export class SectionCaps {
     mesh.matrixWorld.copy(this.fromPlane)
     return mesh
   }
-}
-
-/** Lines have no inside, and some materials of the viewer's own stay whole. */
-function canBeCut({ geometry, material }: FragmentMesh): boolean {
-  const { isLines, is2d } = geometry as unknown as JovBufferGeometry
-  return !isLines && !is2d && Boolean((material as unknown as ViewerMaterial).cutplanes)
-}
-
-/** A dark shade of the object's own, as 0xAABBGGRR. */
-function outlineColor({ color }: { color?: Color }): number {
-  const shade = (channel = 1) => Math.floor(channel * 0.25 * 255.5)
-  return (0xff000000 | (shade(color?.b) << 16) | (shade(color?.g) << 8) | shade(color?.r)) >>> 0
 }

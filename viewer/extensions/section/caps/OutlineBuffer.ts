@@ -1,0 +1,48 @@
+import type { Color } from '../../../foundation/three'
+import type { JovBufferGeometry } from '../../../scene/JovBufferGeometry'
+import { meshToGeometry } from '../../../scene/meshToGeometry'
+import { VertexBufferBuilder } from '../../../shared/VertexBufferBuilder'
+import type { ContourSet } from './ContourSet'
+
+/** Units of the model. On the screen it is never less than a pixel. */
+const LINE_WIDTH = 0.02
+/** Vertices of a line, and of as many as fit into one geometry. */
+const LINE = 4
+const MOST = 0x8000
+
+/** Collects the lines around what closes a cut, for many objects at once: colour and object stand in every vertex. */
+export class OutlineBuffer {
+  private readonly builder = new VertexBufferBuilder(MOST)
+  private full: JovBufferGeometry[] = []
+
+  add({ contours, pts }: ContourSet, color: number, dbId: number): void {
+    const { builder } = this
+    for (const contour of contours) {
+      for (let i = 1; i < contour.length; i++) {
+        if (builder.isFull(LINE)) this.flush()
+        const from = pts[contour[i - 1]]
+        const to = pts[contour[i]]
+        builder.addSegment(from.x, from.y, to.x, to.y, 0, LINE_WIDTH, color, dbId, 0)
+      }
+    }
+  }
+
+  /** What has been added since the last call. */
+  takeGeometries(): JovBufferGeometry[] {
+    this.flush()
+    const { full } = this
+    this.full = []
+    return full
+  }
+
+  private flush(): void {
+    if (this.builder.vcount > 0) this.full.push(meshToGeometry(this.builder.toMesh()))
+    this.builder.clear()
+  }
+}
+
+/** A dark shade of the object's own, as 0xAABBGGRR. */
+export function outlineColor(color?: Color): number {
+  const shade = (channel = 1) => Math.floor(channel * 0.25 * 255.5)
+  return (0xff000000 | (shade(color?.b) << 16) | (shade(color?.g) << 8) | shade(color?.r)) >>> 0
+}
