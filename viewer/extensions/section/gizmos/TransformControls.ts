@@ -110,6 +110,7 @@ export class TransformControls extends Object3D<TransformEvents> {
     this.onPointerUp()
     this.object = null
     this.axis = null
+    this.gizmo.highlight(null)
     this.gizmo.hide()
   }
 
