@@ -116,6 +116,11 @@ test('what stands after the model is drawn once in a picture, and later only wha
   expect(drawnIn(() => engine.redrawOverlays())).toBe('second')
   expect(drawnIn(() => engine.redrawOverlays())).toBe('')
   expect(drawnIn(() => engine.redraw())).toBe('group')
+  // While a picture grows it is there from the beginning, and in the end it lies over all parts.
+  engine.model?.setVisibility(3, false)
+  expect(drawnIn(() => engine.redraw())).toBe('group')
+  expect(drawnIn(() => {})).toBe('group')
+  expect(drawnIn(() => engine.redrawOverlays())).toBe('')
 })
 
 test('a request made during a frame is served by the next one', () => {

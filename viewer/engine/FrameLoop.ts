@@ -213,7 +213,9 @@ export class FrameLoop {
     const { presents, startsGhosts } = engine.ground.updateReflection(frame.clears)
     if (presents) frame.shows = 'with occlusion'
     if (startsGhosts) this.startPhase(RENDER_HIDDEN)
-    if (!queue.isDone()) this.drawModels(frame)
+    const isGrowing = !queue.isDone()
+    if (isGrowing) this.drawModels(frame)
+    if (isGrowing || this.overlayDirty) this.drawNewAfter()
     if (this.overlayDirty) this.drawOverlays(frame)
     if (this.lastMoved && !frame.moved && engine.skipAOWhenMoving) frame.shows = 'with occlusion'
   }
@@ -245,7 +247,8 @@ export class FrameLoop {
       return
     }
     this.phase = RENDER_FINISHED
-    this.drawAfter()
+    // What came before the last parts of the model may be painted over.
+    this.newAfter.forget()
     frame.shows = frame.moved && engine.skipAOWhenMoving ? 'without occlusion' : 'with occlusion'
   }
 
@@ -254,7 +257,6 @@ export class FrameLoop {
     const { engine } = this
     const queue = engine.modelQueue()
     const isDrawing = !queue.isEmpty() && !queue.isDone()
-    this.drawNewAfter()
     if (engine.showOverlaysWhileMoving || (!queue.isEmpty() && !isDrawing)) {
       this.renderOverlays()
       this.overlayDirty = isDrawing
@@ -263,11 +265,6 @@ export class FrameLoop {
     }
     const isUnsettled = frame.moved || queue.isEmpty() || isDrawing
     frame.shows = engine.skipAOWhenMoving && isUnsettled ? 'without occlusion' : 'with occlusion'
-  }
-
-  private drawAfter(): void {
-    this.newAfter.forget()
-    this.drawNewAfter()
   }
 
   /** Drawn over itself, what is translucent would grow; and any drawing throws the occlusion away. */
