@@ -21,8 +21,10 @@ import {
   Vector3,
 } from '../../../foundation/three'
 import { PhongMaterial } from '../../../render/PhongMaterial'
+import type { FragmentMesh } from '../../../scene/FragmentList'
 import { JovBufferGeometry } from '../../../scene/JovBufferGeometry'
 import type { RenderModel } from '../../../scene/RenderModel'
+import { readVertex, type Vertices, verticesOf } from '../../../scene/VBIntersector'
 import { SectionCaps } from './SectionCaps'
 
 const { manager, host } = materialManager()
@@ -44,16 +46,20 @@ function capAreas(parts: BufferGeometry[], place: Matrix4): (plane: Plane) => nu
 }
 
 /** Below 0 for triangles that turn their backs on the removed side. */
-function areaIn(plane: Plane, { geometry, matrixWorld }: Mesh): number {
-  const { vb, vbstride, ib } = geometry as unknown as JovBufferGeometry
+function areaIn(plane: Plane, cap: Mesh): number {
+  const vertices = verticesOf(cap as unknown as FragmentMesh) as Vertices
+  const { indices = [], ranges } = vertices
   const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()]
   let area = 0
-  for (let i = 0; i < ib.length; i += 3) {
-    for (const [k, corner] of [a, b, c].entries()) {
-      corner.fromArray(vb, ib[i + k] * vbstride).applyMatrix4(matrixWorld)
-      if (Math.abs(plane.distanceToPoint(corner)) > 1e-4) throw new Error('A cap lies beside its plane')
+  for (const { start, count, index } of ranges) {
+    for (let i = start; i < start + count; i += 3) {
+      for (const [k, corner] of [a, b, c].entries()) {
+        readVertex(vertices, indices[i + k] + index, corner)
+        corner.applyMatrix4(cap.matrixWorld)
+        if (Math.abs(plane.distanceToPoint(corner)) > 1e-4) throw new Error('A cap lies beside its plane')
+      }
+      area += b.sub(a).cross(c.sub(a)).dot(plane.normal) / 2
     }
-    area += b.sub(a).cross(c.sub(a)).dot(plane.normal) / 2
   }
   return area
 }
