@@ -203,7 +203,7 @@ export class FrameLoop {
     fitClipPlanes(camera, visible, engine.ground.hasReflection())
     const { deviceHeight = 0 } = engine.renderer().settings
     const [cut] = engine.matman().getCutPlanesRaw()
-    engine.matman().updatePixelScale(pixelsPerUnit(camera, visible, deviceHeight, cut))
+    engine.matman().updatePixelScale(pixelsPerUnit(camera, visible, deviceHeight, cut), deviceHeight)
   }
 
   private draw(frame: Frame): void {

@@ -30,8 +30,9 @@ class StrokeMaterial extends ShaderMaterial<typeof LineShader.uniforms> {
   }
 
   /** Device pixels in a unit of the world. */
-  setPixelScale(pixelsPerUnit: number): void {
+  setPixelScale(pixelsPerUnit: number, deviceHeight: number): void {
     const scale = pixelsPerUnit * this.modelScale
+    this.uniforms.deviceHeight.value = deviceHeight
     this.uniforms.pixelsPerUnit.value = scale
     this.uniforms.aaRange.value = 0.5 / scale
   }
@@ -44,6 +45,7 @@ class StrokeMaterial extends ShaderMaterial<typeof LineShader.uniforms> {
  */
 export class DrawingMaterials {
   private pixelsPerUnit = 1
+  private deviceHeight = 1
   private viewportId = 0
   private readonly materials = new Set<StrokeMaterial>()
   private readonly masks = new Map<DrawingData, Masks>()
@@ -53,14 +55,15 @@ export class DrawingMaterials {
     private readonly table: OwnedTable<ViewerMaterial>,
   ) {}
 
-  /** Answers the key. Lines that belong to no drawing have no layers. */
+  /** Answers the key. Lines that belong to no drawing have no layers, and may lie anywhere in space. */
   create(data: DrawingData | null, options: LineMaterialOptions, variant?: LineVariant): string {
     const key = keyOf(data, options, variant)
     if (this.table.get(data, key)) return key
     const material = new StrokeMaterial(options.modelScale || 1)
     const { defines, uniforms } = material
-    material.setPixelScale(this.pixelsPerUnit)
+    material.setPixelScale(this.pixelsPerUnit, this.deviceHeight)
     uniforms.viewportId.value = this.viewportId
+    if (!data) defines.IN_SPACE = 1
     if (variant === 'id') {
       defines.ID_COLOR = 1
       material.blending = NoBlending
@@ -96,9 +99,10 @@ export class DrawingMaterials {
     })
   }
 
-  setPixelScale(pixelsPerUnit: number): void {
+  setPixelScale(pixelsPerUnit: number, deviceHeight: number): void {
     this.pixelsPerUnit = pixelsPerUnit
-    for (const material of this.materials) material.setPixelScale(pixelsPerUnit)
+    this.deviceHeight = deviceHeight
+    for (const material of this.materials) material.setPixelScale(pixelsPerUnit, deviceHeight)
   }
 
   /** Dims all other viewports; 0 dims none. */

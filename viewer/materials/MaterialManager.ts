@@ -168,9 +168,9 @@ export class MaterialManager {
     for (const material of this.materials.all()) this.host.renderer().applyMRTFlags(material)
   }
 
-  updatePixelScale(pixelsPerUnit: number): void {
+  updatePixelScale(pixelsPerUnit: number, deviceHeight: number): void {
     this.pixelsPerUnit = pixelsPerUnit
-    this.drawings.setPixelScale(pixelsPerUnit)
+    this.drawings.setPixelScale(pixelsPerUnit, deviceHeight)
   }
 
   // --- Drawings ---------------------------------------------------------------------------------------------

@@ -20,6 +20,7 @@ attribute vec2 extraParams;
 
 uniform float pixelsPerUnit;
 uniform float aaRange;
+uniform float deviceHeight;
 uniform float opacity;
 uniform float viewportId;
 #ifdef HAS_LAYERS
@@ -78,6 +79,35 @@ vec2 placeSegment(const in vec2 side, const in float halfWidth) {
   return fields1.xy + turn(at, fields1.z);
 }
 
+#ifdef IN_SPACE
+// In device pixels, what a direction in the plane of the lines covers at a place that the camera sees.
+vec2 seen(const in vec2 direction, const in vec4 place) {
+  vec4 way = projectionMatrix * modelViewMatrix * vec4(direction, 0.0, 0.0);
+  float aspect = projectionMatrix[1][1] / projectionMatrix[0][0];
+  // What lies behind the eye has no size.
+  float depth = max(place.w, 0.001);
+  return 0.5 * deviceHeight * vec2(aspect, 1.0) * (way.xy - place.xy / depth * way.w) / depth;
+}
+
+// Lines on a plane in the world are seen aslant, and get narrower with the distance. So that none breaks up into dots,
+// each end is measured where it is.
+vec2 placeInSpace(const in vec2 side) {
+  vec2 along = turn(vec2(1.0, 0.0), fields1.z);
+  vec2 across = vec2(-along.y, along.x);
+  vec2 end = fields1.xy + max(side.x, 0.0) * fields2.x * along;
+  vec4 place = projectionMatrix * modelViewMatrix * vec4(end, 0.0, 1.0);
+  vec2 way = seen(along, place);
+  vec2 aside = seen(across, place);
+  float length1 = max(length(way), 0.001);
+  // Nearly from the edge, it would have to reach too far.
+  float scale = max(abs(way.x * aside.y - way.y * aside.x) / length1, 0.05 * length(aside));
+  float halfWidth = max(fields2.y * scale, 0.5);
+  fsOffset = vec2(0.0, side.y * (halfWidth + 0.5));
+  fsKind.y = halfWidth;
+  return end + side.x * halfWidth / length1 * along + fsOffset.y / scale * across;
+}
+#endif
+
 // Whether an arc passes an angle of its own. Through angle 0 its start is greater than its end.
 bool passes(const in float start, const in float end, const in float angle) {
   return start < end ? start < angle && angle < end : start < angle || angle < end;
@@ -127,7 +157,11 @@ void main() {
   fsKind = vec3(kind, halfWidth * pixelsPerUnit, strength);
 
   vec2 place = fields1.xy;
+#ifdef IN_SPACE
+  if (kind == LINE_SEGMENT) place = placeInSpace(side);
+#else
   if (kind == LINE_SEGMENT) place = placeSegment(side, halfWidth);
+#endif
 #ifdef HAS_CIRCLES
   if (kind == ARC_CIRCULAR) place = placeArc(side, halfWidth, fields2.zz, 0.0);
 #endif

@@ -12,6 +12,8 @@ export const LineShader = defineShader({
     /** Device pixels in one unit of the drawing, and half a pixel in these units. */
     pixelsPerUnit: { value: 1 },
     aaRange: { value: 0.5 },
+    /** Of the picture, in pixels. Lines in space find their scale by it. */
+    deviceHeight: { value: 1 },
     opacity: { value: 1 },
     /** Other viewports of the sheet are dimmed; 0 dims none. */
     viewportId: { value: 0 },
