@@ -1,13 +1,17 @@
 import { expect, test } from 'vitest'
-import { CONTEXTS, makeRenderer, pixelsOf } from '../../test/fixtures/renderer'
+import { CONTEXTS, type ContextKind, makeRenderer, pixelsOf } from '../../test/fixtures/renderer'
 import {
   type BufferGeometry,
+  type Camera,
   DataTexture,
   DoubleSide,
+  Line3,
   MathUtils,
   Mesh,
   OrthographicCamera,
+  PerspectiveCamera,
   Scene,
+  Vector3,
 } from '../foundation/three'
 import { meshToGeometry } from '../scene/meshToGeometry'
 import { VertexBufferBuilder } from '../shared/VertexBufferBuilder'
@@ -134,7 +138,8 @@ function onCanvas({ paint }: Sample, pixel: number, grown: number): Uint8Clamped
   return context.getImageData(0, 0, SIZE, SIZE).data
 }
 
-test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
+/** Draws shapes with one material. Answers the pixels, as `onCanvas` does. */
+function makePainter(kind: ContextKind) {
   const renderer = makeRenderer(kind, SIZE)
   const target = new RenderTarget(SIZE, SIZE)
   const material = new ShaderMaterial(LineShader, {
@@ -143,6 +148,21 @@ test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
     depthWrite: false,
     side: DoubleSide,
   })
+  const draw = (build: Sample['build'], camera: Camera) => {
+    const builder = new VertexBufferBuilder(64)
+    build(builder)
+    const geometry = meshToGeometry(builder.toMesh(), true) as unknown as BufferGeometry
+    renderer.setClearColor(0, 0)
+    renderer.clearTarget(target)
+    renderer.render(new Scene().add(new Mesh(geometry, material)), camera, target)
+    geometry.dispose()
+    return pixelsOf(renderer, target)
+  }
+  return { material, draw, dispose: () => renderer.dispose() }
+}
+
+test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
+  const { material, draw, dispose } = makePainter(kind)
   for (const name of ['CIRCLES', 'ELLIPTICALS', 'TRIANGLE_GEOMS', 'RASTER_QUADS']) {
     material.defines[`HAS_${name}`] = 1
   }
@@ -157,17 +177,10 @@ test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
       const pixel = 10 ** spread(4)
       const reach = (pixel * SIZE) / 2
       const sample = make(pixel)
-      const builder = new VertexBufferBuilder(64)
-      sample.build(builder)
-      const geometry = meshToGeometry(builder.toMesh(), true) as unknown as BufferGeometry
       material.uniforms.pixelsPerUnit.value = 1 / pixel
       material.uniforms.aaRange.value = pixel / 2
       const camera = new OrthographicCamera(-reach, reach, reach, -reach, -1, 1)
-      renderer.setClearColor(0, 0)
-      renderer.clearTarget(target)
-      renderer.render(new Scene().add(new Mesh(geometry, material)), camera, target)
-      geometry.dispose()
-      const pixels = pixelsOf(renderer, target)
+      const pixels = draw(sample.build, camera)
       const [inner, outer] = [-1, 1].map((grown) => onCanvas(sample, pixel, grown))
       const wrong = pixels.findIndex(
         (alpha, at) => at % 4 === 3 && ((inner[at] === 255 && alpha < 250) || (outer[at] === 0 && alpha > 5)),
@@ -176,5 +189,38 @@ test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
     }
   }
   expect(faults).toEqual([])
-  renderer.dispose()
+  dispose()
+})
+
+test.each(CONTEXTS)('%s draws thin lines on a plane in space unbroken, however that is seen', (kind) => {
+  const { material, draw, dispose } = makePainter(kind)
+  material.defines.IN_SPACE = 1
+  material.uniforms.deviceHeight.value = SIZE
+  MathUtils.seededRandom(5)
+  const faults: string[] = []
+  for (let i = 0; i < 100; i++) {
+    const camera = new PerspectiveCamera(60, 1, 0.1, 1000)
+    camera.position.set(spread(1), spread(1), 0.1 + Math.abs(spread(1))).setLength(15)
+    camera.lookAt(0, 0, 0)
+    camera.updateMatrixWorld()
+    const ends = [0, 1].map(() => new Vector3(spread(5), spread(5), 0))
+    const [from, to] = ends.map((end) => {
+      const { x, y } = end.clone().project(camera)
+      return new Vector3(x + 1, y + 1, 0).multiplyScalar(SIZE / 2)
+    })
+    const pixels = draw(
+      (builder) => builder.addSegment(ends[0].x, ends[0].y, ends[1].x, ends[1].y, 0, 0, RED, 1, 0),
+      camera,
+    )
+    const line = new Line3(from, to)
+    const nearest = new Vector3()
+    for (let pixel = 0; pixel < SIZE * SIZE; pixel++) {
+      const middle = new Vector3((pixel % SIZE) + 0.5, Math.floor(pixel / SIZE) + 0.5, 0)
+      const beside = line.closestPointToPoint(middle, true, nearest).distanceTo(middle)
+      const alpha = pixels[4 * pixel + 3]
+      if (beside < 0.4 ? alpha < 60 : beside > 1.6 && alpha > 0) faults.push(`line ${i}: ${beside} ${alpha}`)
+    }
+  }
+  expect(faults).toEqual([])
+  dispose()
 })

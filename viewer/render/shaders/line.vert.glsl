@@ -98,13 +98,16 @@ vec2 placeInSpace(const in vec2 side) {
   vec4 place = projectionMatrix * modelViewMatrix * vec4(end, 0.0, 1.0);
   vec2 way = seen(along, place);
   vec2 aside = seen(across, place);
-  float length1 = max(length(way), 0.001);
+  float wayLength = max(length(way), 0.001);
   // Nearly from the edge, it would have to reach too far.
-  float scale = max(abs(way.x * aside.y - way.y * aside.x) / length1, 0.05 * length(aside));
+  float scale = max(abs(way.x * aside.y - way.y * aside.x) / wayLength, 0.05 * length(aside));
   float halfWidth = max(fields2.y * scale, 0.5);
-  fsOffset = vec2(0.0, side.y * (halfWidth + 0.5));
   fsKind.y = halfWidth;
-  return end + side.x * halfWidth / length1 * along + fsOffset.y / scale * across;
+  fsOffset.y = side.y * (halfWidth + 0.5);
+  // Ends are square on the screen, where a right angle of the plane is seen aslant too.
+  vec2 corner = fsOffset.y / scale * vec2(-dot(aside, way) / (wayLength * wayLength), 1.0);
+  corner.x += side.x * halfWidth / wayLength;
+  return end + corner.x * along + corner.y * across;
 }
 #endif
 
