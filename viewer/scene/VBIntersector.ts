@@ -151,10 +151,11 @@ function toLocal(mesh: FragmentMesh, { ray }: PickRay): void {
 /** Our own geometries are interleaved; the library's have an attribute of positions. */
 export function verticesOf({ geometry, range }: FragmentMesh): Vertices | undefined {
   if (!geometry) return undefined
-  const { vb, vbstride, ib, offsets } = geometry as unknown as JovBufferGeometry
+  const { vb, vbstride, ib, offsets, is2d } = geometry as unknown as JovBufferGeometry
   const { index, attributes } = geometry as BufferGeometry
   const positions = vb ?? attributes.position?.array
-  if (!positions) return undefined
+  // Vertices of flat shapes are no places.
+  if (!positions || is2d) return undefined
   const stride = vb ? vbstride : 3
   const count = Math.floor(positions.length / stride)
   const indices = vb ? ib : index?.array

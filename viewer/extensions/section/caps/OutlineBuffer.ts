@@ -36,7 +36,7 @@ export class OutlineBuffer {
   }
 
   private flush(): void {
-    if (this.builder.vcount > 0) this.full.push(meshToGeometry(this.builder.toMesh()))
+    if (this.builder.vcount > 0) this.full.push(meshToGeometry(this.builder.toMesh(), true))
     this.builder.clear()
   }
 }

@@ -40,6 +40,6 @@ export function cutObject(
 
 /** Lines have no inside, and a material may take no part in cuts. */
 function canBeCut({ geometry, material }: FragmentMesh): boolean {
-  const { isLines, is2d } = geometry as unknown as JovBufferGeometry
-  return !isLines && !is2d && Boolean((material as unknown as PhongMaterial).cutplanes)
+  const { isLines } = geometry as unknown as JovBufferGeometry
+  return !isLines && Boolean((material as unknown as PhongMaterial).cutplanes)
 }
