@@ -1,6 +1,7 @@
 import { type Color, Vector3 } from '../foundation/three'
 import type { GroundReflection } from '../render/passes/GroundReflection'
 import type { GroundShadow } from '../render/passes/GroundShadow'
+import type { RenderTarget } from '../render/RenderTarget'
 import type { RenderBatch } from '../scene/RenderBatch'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
@@ -244,17 +245,22 @@ export class GroundEffects {
   private drawShadow(): void {
     if (this.shadowRendered || this.reflection) return
     const { engine } = this
-    this.shadow.renderShadow(engine.camera, engine.renderer().getColorTarget())
+    this.drawShadowInto(engine.renderer().getColorTarget())
+  }
+
+  /** An old shadow is black where a floor has just been cut away. */
+  private drawShadowInto(target?: RenderTarget): void {
+    const { engine, shadow } = this
+    const isOld = this.isShadowOld || this.isDrawingShadow
+    shadow.setCutPlanes(isOld ? engine.matman().getCutPlanes() : null)
+    shadow.renderShadow(engine.camera, target)
     this.shadowRendered = true
   }
 
   private composeReflection(reflection: GroundReflection): void {
     const { engine, shadow } = this
     reflection.postprocess(engine.camera)
-    if (this.isShadowOn && shadow.isValid()) {
-      shadow.renderShadow(engine.camera, reflection.outTarget)
-      this.shadowRendered = true
-    }
+    if (this.isShadowOn && shadow.isValid()) this.drawShadowInto(reflection.outTarget)
     reflection.renderReflection(engine.camera, engine.renderer().getColorTarget())
   }
 

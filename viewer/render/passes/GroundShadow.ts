@@ -13,6 +13,7 @@ import {
   OrthographicCamera,
   Scene,
   Vector3,
+  type Vector4,
 } from '../../foundation/three'
 import type { RenderBatch } from '../../scene/RenderBatch'
 import { BasicMaterial } from '../BasicMaterial'
@@ -167,6 +168,11 @@ export class GroundShadow {
 
   getAlpha(): number {
     return this.colorMaterial.uniforms.uShadowColor.value.w
+  }
+
+  /** World space; on the positive side of a plane the shadow isn't shown. */
+  setCutPlanes(planes: Vector4[] | null): void {
+    this.colorMaterial.cutplanes = planes
   }
 
   /** There is something to show. */

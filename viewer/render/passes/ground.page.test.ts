@@ -83,6 +83,13 @@ describe.each(CONTEXTS)('%s', (kind: ContextKind) => {
     expect(shadowOf(1, (shadow) => shadow.setAlpha(0.5))).toBeCloseTo(0.25, 2)
   })
 
+  test('an old shadow is cut like the model', () => {
+    const cutAt = (x: number) => shadowOf(1, (shadow) => shadow.setCutPlanes([new Vector4(1, 0, 0, -x)]))
+    expect(cutAt(4)).toBe(0)
+    renderer.dispose()
+    expect(cutAt(6)).toBeCloseTo(0.5, 2)
+  })
+
   describe('reflection', () => {
     function setUp(position: Vector3) {
       renderer = makeRenderer(kind, SIZE, { premultipliedAlpha: false })

@@ -6,6 +6,7 @@ import groundDepthFragment from './groundDepth.frag.glsl?raw'
 import groundDepthVertex from './groundDepth.vert.glsl?raw'
 import groundShadowBlurFragment from './groundShadowBlur.frag.glsl?raw'
 import groundShadowColorFragment from './groundShadowColor.frag.glsl?raw'
+import groundShadowColorVertex from './groundShadowColor.vert.glsl?raw'
 
 const sampled = (): Uniform<Sampled> => ({ value: null })
 
@@ -23,7 +24,11 @@ export const GroundShadowBlurShader = defineShader({
 })
 
 export const GroundShadowColorShader = defineShader({
-  uniforms: { tDepth: sampled(), uShadowColor: { value: new Vector4(0, 0, 0, 1) } },
-  vertexShader: fullScreenVertex,
+  uniforms: {
+    tDepth: sampled(),
+    uShadowColor: { value: new Vector4(0, 0, 0, 1) },
+    cutplanes: { value: [] as Vector4[] },
+  },
+  vertexShader: groundShadowColorVertex,
   fragmentShader: groundShadowColorFragment,
 })
