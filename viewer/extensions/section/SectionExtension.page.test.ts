@@ -8,13 +8,13 @@ import { MathUtils, type Object3D, Vector3 } from '../../foundation/three'
 import type { GuiViewer3D } from '../../full'
 import { TransformControls } from './gizmos/TransformControls'
 import { Section } from './Section'
-import type { SectionExtension } from './SectionExtension'
+import type { SectionExtension, SectionStyle } from './SectionExtension'
 import { SectionMesh } from './SectionMesh'
 
 /** A block of 4 m on a slab of 8 m, cut by hand. */
 
 const ID = 'Kelvoran.Section'
-const [BLOCK, SLAB] = [2, 3]
+const [YARD, BLOCK, SLAB] = [1, 2, 3]
 const SKY: [number, number] = [60, 60]
 const MIDDLE: [number, number] = [500, 350]
 
@@ -42,6 +42,16 @@ beforeEach(async () => {
   await settled(viewer)
 })
 afterAll(() => opened.close())
+
+/** The corners of a square of 4 m around the z axis, in their order round it. */
+function square(right: 'x' | 'y', up: 'y' | 'z', middle: number): Vector3[] {
+  return [
+    [-2, -2],
+    [2, -2],
+    [2, 2],
+    [-2, 2],
+  ].map(([a, b]) => Object.assign(new Vector3(), { [right]: a, [up]: b + middle }))
+}
 
 const extension = () => viewer.getExtension(ID) as SectionExtension
 
@@ -155,6 +165,62 @@ test('what each input does', async () => {
   }
 })
 
+const [WIDTH, HEIGHT] = [1000, 700]
+
+function picture(): Uint8ClampedArray {
+  viewer.impl.renderer().presentBuffer()
+  const pen = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d') as OffscreenCanvasRenderingContext2D
+  pen.drawImage(viewer.canvas, 0, 0)
+  return pen.getImageData(0, 0, WIDTH, HEIGHT).data
+}
+
+/** From 0 to 255. The background has 20, a cap up to 65, and its hatch lines have 150. */
+function darkness(data: Uint8ClampedArray, x: number, y: number): number {
+  const at = 4 * (Math.round(y) * WIDTH + Math.round(x))
+  return 255 - (data[at] + data[at + 1] + data[at + 2]) / 3
+}
+
+/** The darkest pixel near each of fifty places along a line. */
+function darknessAlong(data: Uint8ClampedArray, from: Vector3, to: Vector3): number[] {
+  const near = [-2, -1, 0, 1, 2]
+  return Array.from({ length: 50 }, (_, step) => {
+    const { x, y } = viewer.impl.worldToClient(from.clone().lerp(to, step / 50))
+    return Math.max(...near.flatMap((dx) => near.map((dy) => darkness(data, x + dx, y + dy))))
+  })
+}
+
+async function hoverAndLeave(): Promise<void> {
+  await mouse.move(...MIDDLE)
+  await settled(viewer)
+  await mouse.move(5, 5)
+  await settled(viewer)
+}
+
+test.each<[string, SectionStyle, Vector3, Vector3[]]>([
+  ['from the front', 'Y', new Vector3(0, -30, 0.5), square('x', 'z', 0.5)],
+  ['aslant', 'X', new Vector3(20, -16, 12), square('y', 'z', 0.5)],
+  ['from below', 'Z', new Vector3(6, -8, -25), square('x', 'y', 0)],
+])('a block cut through its middle, seen %s', async (_, style, eye, corners) => {
+  viewer.navigation.setView(eye, new Vector3())
+  extension().setSectionStyle(style)
+  await hoverAndLeave()
+  const first = picture()
+  const [x, y] = MIDDLE
+  const lines = Array.from({ length: 40 }, (_, i) => x + i).filter((at) => darkness(first, at, y) > 120)
+  expect(lines.map((at) => at - lines[0])).toEqual([0, 10, 20, 30])
+  const outline = corners.flatMap((corner, i) => darknessAlong(first, corner, corners[(i + 1) % 4]))
+  expect(Math.min(...outline)).toBeGreaterThan(85)
+
+  await hoverAndLeave()
+  const second = picture()
+  expect(first.filter((value, i) => value !== second[i])).toHaveLength(0)
+
+  await mouse.press(x, y)
+  await mouse.release(x, y)
+  await expect.poll(() => viewer.getSelection()).toEqual([BLOCK])
+  viewer.clearSelection()
+})
+
 test('unloading leaves nothing in the viewer', async () => {
   viewer.unloadExtension(ID)
   await settled(viewer)
@@ -171,4 +237,17 @@ test('unloading leaves nothing in the viewer', async () => {
   await settled(viewer)
   expect(contentsOf(opened)).toEqual(before)
   viewer.loadExtension(ID)
+})
+
+test('a section waits until there is something to cut', async () => {
+  extension().setSectionStyle('X')
+  viewer.hide(YARD)
+  extension().setSectionStyle('Y')
+  expect(viewer.getCutPlanes()).toEqual([])
+  expect([extension().toggle(), extension().toggle()]).toEqual([false, false])
+  viewer.show(YARD)
+  expect(extension().toggle()).toBe(true)
+  await expect.poll(state).toEqual(['0 -1 0 0', [BLOCK, SLAB].join(), 'on', 'handles,outline'])
+  viewer.impl.unloadCurrentModel()
+  await expect.poll(() => state()[1]).toBe('')
 })

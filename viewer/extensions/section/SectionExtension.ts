@@ -63,13 +63,15 @@ export class SectionExtension extends Extension {
     return this.sectionStyle
   }
 
-  /** A new section, unless one of that style is to be preserved. False when it can't be made now. */
+  /** A new section, unless there is one of that style to be preserved. False when it can't be made now. */
   setSectionStyle(style: SectionStyle, preserveSection = false): boolean {
-    if (!this.supportedStyles.includes(style)) return false
-    const wasActive = this.isActive()
+    const { tool } = this
+    if (!tool || !this.supportedStyles.includes(style)) return false
+    const wasActive = tool.isActive()
     if (!wasActive && !this.enableSectionTool(true)) return false
-    if (style !== this.sectionStyle || !preserveSection) this.tool?.setSection(style)
-    else if (!wasActive) this.tool?.attachControl(true)
+    const isKept = preserveSection && style === this.sectionStyle && tool.hasSection()
+    if (!isKept) tool.setSection(style)
+    else if (!wasActive) tool.attachControl(true)
     this.sectionStyle = style
     this.showState()
     return true

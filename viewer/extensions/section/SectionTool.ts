@@ -1,6 +1,6 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
-import { type Color, type Object3D, Raycaster } from '../../foundation/three'
+import { type Color, MathUtils, type Object3D, Raycaster } from '../../foundation/three'
 import {
   CAMERA_CHANGE_EVENT,
   HIDE_EVENT,
@@ -21,8 +21,8 @@ const OVERLAY = 'gizmo'
 /** A turn catches at right angles to its start, within five degrees. */
 const SNAP = Math.PI / 2
 const SNAP_DELTA = Math.PI / 36
-/** Milliseconds of a frame for closing the cut. */
-const CLOSING_TIME = 10
+/** Milliseconds of a frame for closing the cut. Where frames take long, it may take as long as the rest of them. */
+const CLOSING_TIME = { least: 10, most: 500 }
 
 type Pointer = ToolMouseEvent | ToolGestureEvent
 
@@ -45,6 +45,7 @@ export class SectionTool extends ToolInterface {
   private visibleAtFirst = true
   /** The scene that the caps were begun for. */
   private closedVersion = -1
+  private lastFrame = 0
 
   // From the first activation until the tool is deregistered.
   private readonly controls: TransformControls[] = []
@@ -149,6 +150,10 @@ export class SectionTool extends ToolInterface {
     return overlayColor(0xffffff - ((r << 16) | (g << 8) | b))
   }
 
+  hasSection(): boolean {
+    return this.section !== null
+  }
+
   clearSection(): void {
     const { impl } = this.viewer
     this.attachControl(false)
@@ -215,13 +220,18 @@ export class SectionTool extends ToolInterface {
     this.closedVersion = -1
   }
 
-  override update(): boolean {
+  override update(time: number): boolean {
     const { section, viewer } = this
+    const sinceLast = time - this.lastFrame
+    this.lastFrame = time
     if (!this.active || !section || section.isBox) return false
     const { sceneVersion } = viewer.impl
     if (sceneVersion !== this.closedVersion) this.caps.restart(section.meshes[0].plane)
     this.closedVersion = sceneVersion
-    if (this.caps.work(CLOSING_TIME)) viewer.impl.redrawOverlays()
+    const { least, most } = CLOSING_TIME
+    // While the plane moves, its caps are soon old.
+    const share = this.isDragging ? least : MathUtils.clamp(sinceLast / 2, least, most)
+    if (this.caps.work(share)) viewer.impl.redrawOverlays()
     return false
   }
 
