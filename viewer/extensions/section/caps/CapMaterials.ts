@@ -5,9 +5,28 @@ import { hatchTint } from './hatchTint'
 
 /** Device pixels from one hatch line to the next. */
 const HATCH_DISTANCE = 10
-/** Before a face of the model that lies in the same plane. */
-const IN_FRONT = { polygonOffset: true, polygonOffsetFactor: -1, polygonOffsetUnits: -1 }
-const NO_MAPS = { map: null, bumpMap: null, normalMap: null, alphaMap: null, specularMap: null, decals: null }
+/** A whole and even surface, whatever it is cut through. All share one program: none is compiled during a push. */
+const CUT_FACE = {
+  cutplanes: null,
+  side: FrontSide,
+  depthTest: true,
+  depthWrite: true,
+  // It lies before a face of the model in the same plane.
+  polygonOffset: true,
+  polygonOffsetFactor: -1,
+  polygonOffsetUnits: -1,
+  transparent: false,
+  opacity: 1,
+  alphaTest: 0,
+  metal: false,
+  vertexColors: false,
+  map: null,
+  bumpMap: null,
+  normalMap: null,
+  alphaMap: null,
+  specularMap: null,
+  decals: null,
+}
 
 /** What cuts are closed with: for each material a hatched one of the same colour. */
 export class CapMaterials {
@@ -27,17 +46,8 @@ export class CapMaterials {
     const known = this.made.get(source)
     if (known) return known
     const material = this.engine.matman().cloneMaterial(source)
-    Object.assign(material, NO_MAPS, IN_FRONT, {
-      cutplanes: null,
-      side: FrontSide,
-      depthTest: true,
-      depthWrite: true,
-      transparent: false,
-      opacity: 1,
-      vertexColors: false,
-      hatchParams: new Vector2(Math.tan(((source.id + 2) * Math.PI) / 8), HATCH_DISTANCE),
-      needsUpdate: true,
-    })
+    Object.assign(material, CUT_FACE)
+    material.hatchParams = new Vector2(Math.tan(((source.id + 2) * Math.PI) / 8), HATCH_DISTANCE)
     tint(material)
     this.made.set(source, material)
     return material
