@@ -21,8 +21,8 @@ const OVERLAY = 'gizmo'
 /** A turn catches at right angles to its start, within five degrees. */
 const SNAP = Math.PI / 2
 const SNAP_DELTA = Math.PI / 36
-/** Milliseconds of a frame for closing the cut. Where frames take long, it may take as long as the rest of them. */
-const CLOSING_TIME = { least: 10, most: 500 }
+/** Milliseconds of a frame for closing the cut. Where frames take long it gets half of them, once the plane rests. */
+const CLOSING_TIME = 10
 
 type Pointer = ToolMouseEvent | ToolGestureEvent
 
@@ -45,7 +45,6 @@ export class SectionTool extends ToolInterface {
   private visibleAtFirst = true
   /** The scene that the caps were begun for. */
   private closedVersion = -1
-  private lastFrame = 0
 
   // From the first activation until the tool is deregistered.
   private readonly controls: TransformControls[] = []
@@ -220,18 +219,15 @@ export class SectionTool extends ToolInterface {
     this.closedVersion = -1
   }
 
-  override update(time: number): boolean {
-    const { section, viewer } = this
-    const sinceLast = time - this.lastFrame
-    this.lastFrame = time
+  override update(): boolean {
+    const { section } = this
+    const { impl } = this.viewer
     if (!this.active || !section || section.isBox) return false
-    const { sceneVersion } = viewer.impl
-    if (sceneVersion !== this.closedVersion) this.caps.restart(section.meshes[0].plane)
-    this.closedVersion = sceneVersion
-    const { least, most } = CLOSING_TIME
+    if (impl.sceneVersion !== this.closedVersion) this.caps.restart(section.meshes[0].plane)
+    this.closedVersion = impl.sceneVersion
     // While the plane moves, its caps are soon old.
-    const share = this.isDragging ? least : MathUtils.clamp(sinceLast / 2, least, most)
-    if (this.caps.work(share)) viewer.impl.redrawOverlays()
+    const time = this.isDragging ? CLOSING_TIME : MathUtils.clamp(500 / impl.fps(), CLOSING_TIME, 500)
+    if (this.caps.work(time)) impl.redrawOverlays()
     return false
   }
 
@@ -290,6 +286,7 @@ export class SectionTool extends ToolInterface {
   private letGo(): boolean {
     this.isDragging = false
     for (const control of this.controls) control.onPointerUp()
+    this.viewer.impl.redrawOverlays()
     return false
   }
 
