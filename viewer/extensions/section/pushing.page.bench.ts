@@ -78,10 +78,14 @@ test('pushing a plane through the tower', async () => {
 test('pushing a plane through the office block, twice', async () => {
   await loadSample(viewer, 'office')
   await cut()
+  const section = viewer.getExtension(ID) as SectionExtension
   const gpuObjects = async () => {
     await push(40)
+    // How many buffers a cut takes depends on how many frames closed it.
+    section.toggle()
     await settled(viewer)
     const { programs, textures, geometries } = viewer.impl.glrenderer().info.memory
+    section.toggle()
     return programs + textures + geometries
   }
   const first = await gpuObjects()
