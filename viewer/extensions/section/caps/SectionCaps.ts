@@ -57,11 +57,8 @@ export class SectionCaps {
     const { lines } = this
     const surfaces = new CapBuffer()
     const caps: Cap[] = []
-    for (
-      let object = this.waiting.pop();
-      object;
-      object = performance.now() < end ? this.waiting.pop() : undefined
-    ) {
+    do {
+      const object = this.waiting.pop() as CrossedObject
       const { dbId, model } = object
       const cut = cutObject(object, this.plane, this.toPlane)
       if (!cut) continue
@@ -69,7 +66,7 @@ export class SectionCaps {
       const surface = new TriangulatedSurface(cut.set)
       if (surface.indices.length === 0) continue
       caps.push({ dbId, model, range: surfaces.add(surface), material: this.materials.of(cut.material) })
-    }
+    } while (this.waiting.length > 0 && performance.now() < end)
     const outlines = lines.takeGeometries()
     if (outlines.length === 0) return false
     this.show(surfaces.toGeometry(), caps, outlines)
@@ -87,7 +84,8 @@ export class SectionCaps {
     this.waiting = []
     if (!this.section.parent) return
     for (const group of [this.caps, this.outlines]) {
-      for (const { geometry } of group.children as Mesh[]) geometry.dispose()
+      const geometries = new Set((group.children as Mesh[]).map(({ geometry }) => geometry))
+      for (const geometry of geometries) geometry.dispose()
       group.clear()
     }
     this.section.removeFromParent()
@@ -95,7 +93,6 @@ export class SectionCaps {
   }
 
   private show(surfaces: JovBufferGeometry, caps: Cap[], outlines: JovBufferGeometry[]): void {
-    const { sceneAfter } = this.viewer.impl
     // The GPU changes its paint less often.
     caps.sort((a, b) => a.material.id - b.material.id)
     for (const { material, ...object } of caps) {
@@ -103,7 +100,7 @@ export class SectionCaps {
     }
     const lineMaterial = this.lineMaterial()
     for (const geometry of outlines) this.outlines.add(this.place(geometry, lineMaterial))
-    sceneAfter.add(this.section)
+    this.viewer.impl.sceneAfter.add(this.section)
   }
 
   private lineMaterial(): ViewerMaterial {
