@@ -26,6 +26,7 @@ function event(type: string, x: number): ToolGestureEvent {
     canvasY: 200,
     normalizedX: x * 2 - 1,
     center: { x: x * innerWidth, y: 200 },
+    start: { x: x * innerWidth, y: 200 },
     pointers: [
       { clientX: x * innerWidth - 50, clientY: 200 },
       { clientX: x * innerWidth + 50 + 20 * x, clientY: 200 },

@@ -9,6 +9,8 @@ export interface GestureEvent {
   target: Element
   /** Middle of the fingers. */
   center: { x: number; y: number }
+  /** Where it was when the last of them went down. */
+  start: { x: number; y: number }
   pointers: readonly { clientX: number; clientY: number }[]
   /** Tells a finger from a mouse where both come to one function. */
   pointerType: 'touch'
@@ -222,6 +224,7 @@ function gestureOf(type: string, input: HammerInput): GestureEvent {
     type,
     target,
     center,
+    start: { x: center.x - deltaX, y: center.y - deltaY },
     pointers,
     pointerType: 'touch',
     deltaX,

@@ -1,9 +1,9 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
-import { mouse } from '../../../test/hands'
+import { mouse, touch } from '../../../test/hands'
 import { MathUtils, type Object3D, Vector3 } from '../../foundation/three'
 import type { GuiViewer3D } from '../../full'
 import { TransformControls } from './gizmos/TransformControls'
@@ -23,6 +23,7 @@ let page: HTMLElement
 let viewer: GuiViewer3D
 
 beforeAll(async () => {
+  vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
   opened = await openGuiViewer('cut', {
     meshes: [box([4, 4, 4]), box([8, 8, 1])],
     materials: [{ color: [0.8, 0.8, 0.8] }],
@@ -69,9 +70,16 @@ function placeOf(x: number, y: number, z: number): [number, number] {
   return [place.x, place.y]
 }
 
-function push(metres: number): Promise<void> {
-  const { scale } = handles()
-  return mouse.drag(placeOf(0, 0, 0.8), placeOf(0, 0, 0.8 + metres / scale.z))
+/** On the arrow's tip, and where that is to go. */
+function wayOf(metres: number): [from: [number, number], to: [number, number]] {
+  return [placeOf(0, 0, 0.8), placeOf(0, 0, 0.8 + metres / handles().scale.z)]
+}
+
+const push = (metres: number) => mouse.drag(...wayOf(metres))
+
+async function pushByFinger(metres: number): Promise<void> {
+  const [from, to] = wayOf(metres)
+  await touch(`${from} | > ${to} | up`)
 }
 
 /** On the arc that tilts about the x axis, some way from where the other one crosses it. */
@@ -140,6 +148,7 @@ test('what each input does', async () => {
   const steps: [what: string, act: () => unknown, state: string[]][] = [
     ['X', () => choose('x'), ['1 0 0 0', ALL, 'on', SEEN]],
     ['a push', () => push(1), ['1 0 0 -1', ALL, 'on', SEEN]],
+    ['a push by a finger', () => pushByFinger(0.5), ['1 0 0 -1.5', ALL, 'on', SEEN]],
     ['a reset', () => viewer.fireEvent('reset'), ['1 0 0 0', ALL, 'on', SEEN]],
     ['a turn to nearly a right angle', () => holdArc(87), [TURNED, ALL, 'on', 'handles,marks,outline']],
     ['its end', () => mouse.release(...SKY), [TURNED, ALL, 'on', SEEN]],

@@ -13,7 +13,7 @@ import {
 import { type ToolGestureEvent, ToolInterface, type ToolMouseEvent } from '../../tools/ToolInterface'
 import { overlayColor } from '../shared/overlayColor'
 import { SectionCaps } from './caps/SectionCaps'
-import { TransformControls } from './gizmos/TransformControls'
+import { type PointerInput, TransformControls } from './gizmos/TransformControls'
 import { AXES, Section } from './Section'
 import type { SectionMesh } from './SectionMesh'
 
@@ -253,7 +253,9 @@ export class SectionTool extends ToolInterface {
   override handleGesture(event: ToolGestureEvent): boolean {
     if (event.type === 'dragstart') {
       this.isFingerDown = true
-      return this.press(event, 0)
+      // By now the finger has left the handle that it went down on.
+      const { x: clientX, y: clientY } = event.start
+      return this.press({ pointers: [{ clientX, clientY }] }, 0)
     }
     if (!this.isFingerDown) return false
     if (event.type === 'dragmove') return this.move(event)
@@ -278,7 +280,7 @@ export class SectionTool extends ToolInterface {
     return this.handleSingleClick(event)
   }
 
-  private press(event: Pointer, button: number): boolean {
+  private press(event: PointerInput, button: number): boolean {
     this.isDragging = true
     return this.controls.some((control) => control.onPointerDown(event, button))
   }

@@ -36,6 +36,7 @@ function fingers(type: string, a: Place, b: Place): void {
     type,
     target: document.body,
     center,
+    start: center,
     pointers,
     pointerType: 'touch' as const,
     rotation,
