@@ -3,6 +3,20 @@ import { FrontSide, Vector2 } from '../../../foundation/three'
 import type { PhongMaterial } from '../../../render/PhongMaterial'
 import { hatchTint } from './hatchTint'
 
+/**
+ * Where two objects overlap, both surfaces lie in the plane. Each material has its layer there, or the two would show
+ * through each other in specks.
+ */
+const LAYERS = 32
+/** In the smallest steps of a depth buffer. */
+const LAYER_HEIGHT = 3
+/** Before all of them. */
+export const TOP_LAYER = {
+  polygonOffset: true,
+  polygonOffsetFactor: -2,
+  polygonOffsetUnits: -LAYER_HEIGHT * LAYERS,
+}
+
 /** Device pixels from one hatch line to the next. */
 const HATCH_DISTANCE = 10
 /** A whole and even surface, whatever it is cut through. All share one program: none is compiled during a push. */
@@ -14,7 +28,6 @@ const CUT_FACE = {
   // It lies before a face of the model in the same plane.
   polygonOffset: true,
   polygonOffsetFactor: -1,
-  polygonOffsetUnits: -1,
   transparent: false,
   opacity: 1,
   alphaTest: 0,
@@ -47,6 +60,7 @@ export class CapMaterials {
     if (known) return known
     const material = this.engine.matman().cloneMaterial(source)
     Object.assign(material, CUT_FACE)
+    material.polygonOffsetUnits = -1 - LAYER_HEIGHT * (this.made.size % LAYERS)
     material.hatchParams = new Vector2(Math.tan(((source.id + 2) * Math.PI) / 8), HATCH_DISTANCE)
     tint(material)
     this.made.set(source, material)

@@ -5,7 +5,7 @@ import type { ViewerMaterial } from '../../../render/ViewerMaterial'
 import type { FragmentMesh } from '../../../scene/FragmentList'
 import type { JovBufferGeometry } from '../../../scene/JovBufferGeometry'
 import { CapBuffer } from './CapBuffer'
-import { CapMaterials } from './CapMaterials'
+import { CapMaterials, TOP_LAYER } from './CapMaterials'
 import { type CrossedObject, crossedObjects } from './crossedObjects'
 import { cutObject } from './cutObject'
 import { makePlaneBasis } from './intersector'
@@ -16,9 +16,6 @@ import { TriangulatedSurface } from './TriangulatedSurface'
 interface Cap extends Pick<FragmentMesh, 'dbId' | 'model' | 'range'> {
   material: PhongMaterial
 }
-
-/** Lines lie before the caps, and these before the model. */
-const LINE_LOOK = { depthTest: true, polygonOffset: true, polygonOffsetFactor: -2, polygonOffsetUnits: -2 }
 
 /** Closes the cut of one plane, a few objects a frame, the largest first. */
 export class SectionCaps {
@@ -106,7 +103,7 @@ export class SectionCaps {
   private lineMaterial(): ViewerMaterial {
     const materials = this.viewer.impl.matman()
     const key = materials.create2DMaterial(null, { skipEllipticals: true, skipCircles: true })
-    return Object.assign(materials.findMaterial(null, key), LINE_LOOK)
+    return Object.assign(materials.findMaterial(null, key), TOP_LAYER, { depthTest: true })
   }
 
   /** Geometries are in the coordinates of the plane. */
