@@ -34,6 +34,7 @@ export interface GizmoKind {
 const RED = 0xf12c2c
 const GREEN = 0x0bb80b
 const BLUE = 0x2c2cf1
+const RIM = 0x202020
 
 function solid(name: string, shape: BufferGeometry, color: number, opacity?: number): Part {
   return named(name, new Mesh(shape, new GizmoMaterial(color, opacity)))
@@ -105,6 +106,9 @@ const TILT = 0.3 * Math.PI
 /** Of a plane that cuts: its normal is Z. */
 export const TransformGizmoTranslateRotate = (): GizmoKind => ({
   handles: [
+    // White with a dark rim: it is seen on walls, lawns and sky.
+    solid('Z', along('Z', 0.5, 0.03, 0.03, 0.63, 4), RIM),
+    solid('Z', along('Z', 0.76, 0, 0.08, 0.28, 12), RIM),
     solid('Z', along('Z', 0.5, 0.015, 0.015, 0.6, 4), 0xffffff),
     solid('Z', along('Z', 0.75, 0, 0.05, 0.2, 12), 0xffffff),
     solid('RX', along('Z', 1, 0.05, 0.05, 0.015, 60), 0xff0000),
