@@ -1,4 +1,4 @@
-import { Vector3 } from '../../foundation/three'
+import { MathUtils, Vector3 } from '../../foundation/three'
 import type { AnimationHandler } from './AnimationHandler'
 import type { AnimationHost } from './AnimationHost'
 import {
@@ -24,6 +24,16 @@ export interface TrackOwner {
   animationHandler: AnimationHandler
   /** Bits for the next update. */
   updateFlag: number
+}
+
+/** A moment between two keys. */
+export interface KeySpan {
+  from: PreparedKey
+  to: PreparedKey
+  /** From 0 at the first key to 1 at the second. */
+  share: number
+  /** For values that can't be blended: the key that counts. */
+  step: PreparedKey
 }
 
 /** Base of the tracks: a clock of its own, and the search for the keys that count at a moment. */
@@ -99,14 +109,7 @@ export abstract class Animation {
     )
   }
 
-  /** Applies a field between two keys; `share` runs from 0 at the first to 1 at the second. */
-  protected abstract applyField(
-    field: KeyField,
-    from: PreparedKey,
-    to: PreparedKey,
-    share: number,
-    time: number,
-  ): void
+  protected abstract applyField(field: KeyField, span: KeySpan): void
 
   /** After the fields of one moment. */
   protected finish(): void {}
@@ -120,8 +123,9 @@ export abstract class Animation {
     for (const field of this.keyTypes) {
       const [from, to] = findKeyPair(this.keys, field, time)
       if (from.time === to.time || !(field in from) || !(field in to)) continue
-      const share = (time - from.time) / (to.time - from.time)
-      this.applyField(field, from, to, Math.min(Math.max(share, 0), 1), time)
+      const share = MathUtils.clamp((time - from.time) / (to.time - from.time), 0, 1)
+      const step = Math.abs(time - to.time) < STEP_WINDOW ? to : from
+      this.applyField(field, { from, to, share, step })
     }
     this.finish()
   }
@@ -132,9 +136,4 @@ const end = new Vector3()
 /** Puts a vector a share of the way between the values of two keys. */
 export function blend(target: Vector3, from: number[] = [], to: number[] = [], share: number): Vector3 {
   return target.fromArray(from).lerp(end.fromArray(to), share)
-}
-
-/** For values that can't be blended: the key that counts. */
-export function stepKey(from: PreparedKey, to: PreparedKey, time: number): PreparedKey {
-  return Math.abs(time - to.time) < STEP_WINDOW ? to : from
 }

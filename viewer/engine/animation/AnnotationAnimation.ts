@@ -1,7 +1,7 @@
 import { Object3D, Vector3 } from '../../foundation/three'
 import { CAMERA_CHANGE_EVENT } from '../../shared/eventNames'
-import { Animation, blend, stepKey, type TrackOwner } from './Animation'
-import type { AnimationTrack, KeyField, PreparedKey } from './animationDocument'
+import { Animation, blend, type KeySpan, type TrackOwner } from './Animation'
+import type { AnimationTrack, KeyField } from './animationDocument'
 
 /** Pixels that the icon stands above its point. */
 const ICON_RISE = 24
@@ -68,16 +68,10 @@ export class AnnotationAnimation extends Animation {
     this.image.style.translate = `${x}px ${y - ICON_RISE}px`
   }
 
-  protected applyField(
-    field: KeyField,
-    from: PreparedKey,
-    to: PreparedKey,
-    share: number,
-    time: number,
-  ): void {
+  protected applyField(field: KeyField, { from, to, share, step }: KeySpan): void {
     if (field === 'pos') blend(this.anchor.position, from.pos, to.pos, share)
-    else if (field === 'text') this.label.textContent = stepKey(from, to, time).text ?? ''
-    else this.container.style.visibility = stepKey(from, to, time).vis === 1 ? 'visible' : 'hidden'
+    else if (field === 'text') this.label.textContent = step.text ?? ''
+    else this.container.style.visibility = step.vis === 1 ? 'visible' : 'hidden'
   }
 
   protected override finish(): void {

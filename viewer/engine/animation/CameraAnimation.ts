@@ -1,7 +1,7 @@
 import { MathUtils, Vector3 } from '../../foundation/three'
 import { isFiniteVector } from '../../navigation/motion'
-import { Animation, blend, UPDATE_CAMERA } from './Animation'
-import type { KeyField, PreparedKey } from './animationDocument'
+import { Animation, blend, type KeySpan, UPDATE_CAMERA } from './Animation'
+import type { KeyField } from './animationDocument'
 
 /** Fields of a key, and those of the camera that take them. */
 const VECTORS = { pos: 'position', up: 'up', target: 'target' } as const
@@ -13,7 +13,7 @@ export class CameraAnimation extends Animation {
   /** The projection comes first: a switch moves the camera. */
   protected readonly keyTypes = ['perspective', 'fov', 'pos', 'up', 'target'] as const
 
-  protected applyField(field: KeyField, from: PreparedKey, to: PreparedKey, share: number): void {
+  protected applyField(field: KeyField, { from, to, share }: KeySpan): void {
     const { camera } = this.viewer
     if (field === 'perspective') {
       if ((share > 0.5 ? to : from).perspective) camera.toPerspective()

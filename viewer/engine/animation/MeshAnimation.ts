@@ -1,7 +1,7 @@
 import { Quaternion, Vector3 } from '../../foundation/three'
 import type { FragmentList } from '../../scene/FragmentList'
-import { Animation, blend, type TrackOwner } from './Animation'
-import type { AnimationTrack, KeyField, PreparedKey } from './animationDocument'
+import { Animation, blend, type KeySpan, type TrackOwner } from './Animation'
+import type { AnimationTrack, KeyField } from './animationDocument'
 
 /** Moves, turns and scales all fragments of an object, about the world's origin. */
 export class MeshAnimation extends Animation {
@@ -20,7 +20,7 @@ export class MeshAnimation extends Animation {
     super(data, animator)
   }
 
-  protected applyField(field: KeyField, from: PreparedKey, to: PreparedKey, share: number): void {
+  protected applyField(field: KeyField, { from, to, share }: KeySpan): void {
     if (field === 'rot') {
       this.quaternion ??= new Quaternion()
       this.quaternion.slerpQuaternions(from.rot as Quaternion, to.rot as Quaternion, share)

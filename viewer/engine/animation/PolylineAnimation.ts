@@ -1,7 +1,7 @@
 import { BufferGeometry, Line, Vector3 } from '../../foundation/three'
 import { DashedLineMaterial } from '../../render/LineMaterial'
-import { Animation, blend, stepKey } from './Animation'
-import type { KeyField, PreparedKey } from './animationDocument'
+import { Animation, blend, type KeySpan } from './Animation'
+import type { KeyField } from './animationDocument'
 
 const OVERLAY = 'polyline'
 
@@ -25,15 +25,9 @@ export class PolylineAnimation extends Animation {
     return line
   }
 
-  protected applyField(
-    field: KeyField,
-    from: PreparedKey,
-    to: PreparedKey,
-    share: number,
-    time: number,
-  ): void {
+  protected applyField(field: KeyField, { from, to, share, step }: KeySpan): void {
     if (field === 'points') this.redraw(from.points ?? [], to.points ?? [], share)
-    else if (stepKey(from, to, time).vis !== 1) this.removeLine()
+    else if (step.vis !== 1) this.removeLine()
   }
 
   protected override waitsForStart(): boolean {

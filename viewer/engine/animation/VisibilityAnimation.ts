@@ -1,8 +1,8 @@
 import { MathUtils } from '../../foundation/three'
 import type { ViewerMaterial } from '../../render/ViewerMaterial'
 import type { RenderModel } from '../../scene/RenderModel'
-import { Animation, stepKey, type TrackOwner } from './Animation'
-import type { AnimationTrack, KeyField, PreparedKey } from './animationDocument'
+import { Animation, type KeySpan, type TrackOwner } from './Animation'
+import type { AnimationTrack, KeyField } from './animationDocument'
 
 /** Switches an object off and on, and fades it. */
 export class VisibilityAnimation extends Animation {
@@ -39,22 +39,15 @@ export class VisibilityAnimation extends Animation {
     return copy
   }
 
-  protected applyField(
-    field: KeyField,
-    from: PreparedKey,
-    to: PreparedKey,
-    share: number,
-    time: number,
-  ): void {
+  protected applyField(field: KeyField, { from, to, share, step }: KeySpan): void {
     if (field === 'opa') {
       const opacity = MathUtils.lerp(from.opa as number, to.opa as number, share)
       this.fade(opacity, opacity !== 1)
       if (opacity > 0) this.setOff(false)
       return
     }
-    const key = stepKey(from, to, time)
-    if (key.vis === 1 && !('opa' in key)) this.fade(1, true)
-    this.setOff(key.vis === 0)
+    if (step.vis === 1 && !('opa' in step)) this.fade(1, true)
+    this.setOff(step.vis === 0)
   }
 
   private fade(opacity: number, transparent: boolean): void {
