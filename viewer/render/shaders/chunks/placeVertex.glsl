@@ -1,11 +1,5 @@
 // Place and normal of a vertex, for the light, the cut planes and the other outputs. `placedSurface` reads them.
-varying vec3 vViewPosition;
-#ifndef FLAT_SHADED
-varying vec3 vNormal;
-#endif
-#if MAX_SPOT_LIGHTS > 0 || NUM_CUTPLANES > 0
-varying vec3 vWorldPosition;
-#endif
+#include <surfaceVaryings>
 
 #ifdef UNPACK_NORMALS
 #include <packNormals>

@@ -1,11 +1,5 @@
-// What `placeVertex` tells of a surface.
-varying vec3 vViewPosition;
-#ifndef FLAT_SHADED
-varying vec3 vNormal;
-#endif
-#if MAX_SPOT_LIGHTS > 0 || NUM_CUTPLANES > 0
-varying vec3 vWorldPosition;
-#endif
+// The surface that `placeVertex` has placed.
+#include <surfaceVaryings>
 
 // The id of the object as a colour, the lowest byte in red.
 #if defined(MRT_ID_BUFFER) || defined(ID_COLOR)
