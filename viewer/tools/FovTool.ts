@@ -1,15 +1,11 @@
 import type { Navigation } from '../navigation/Navigation'
 import { LEFT_BUTTON, RIGHT_BUTTON } from './buttons'
 import lens from './cursors/lens.png?inline'
+import { DragTool } from './DragTool'
 import type { ToolViewer } from './host'
 import { Interaction, isHeld, Trigger } from './Interaction'
 import { Motion } from './Motion'
-import {
-  type CanvasPosition,
-  type ToolGestureEvent,
-  ToolInterface,
-  type ToolMouseEvent,
-} from './ToolInterface'
+import type { CanvasPosition, ToolGestureEvent } from './ToolInterface'
 import { WheelStops } from './WheelStops'
 
 /** Wheel motion below this is used up. */
@@ -20,7 +16,7 @@ const CURSOR = `url(${lens}), auto`
  * Changes the focal length: a drag to the right or up narrows the view, a wheel notch adds a millimetre. The picture
  * keeps its size at the pivot.
  */
-export class FovTool extends ToolInterface {
+export class FovTool extends DragTool {
   override names = ['fov']
   private readonly navigation: Navigation
   private readonly motion = new Motion()
@@ -95,27 +91,9 @@ export class FovTool extends ToolInterface {
     return true
   }
 
-  override handleButtonDown(event: ToolMouseEvent, button: number): boolean {
-    return this.press(event, button)
-  }
-
-  override handleButtonUp(event: ToolMouseEvent, button: number): boolean {
-    return this.release(event, button)
-  }
-
-  override handleMouseMove(event: ToolMouseEvent): boolean {
-    return this.follow(event)
-  }
-
   /** One finger, or three. The end of three also reaches whoever has lent them the tool. */
   override handleGesture(event: ToolGestureEvent): boolean {
     switch (event.type) {
-      case 'dragstart':
-        return this.press(event, LEFT_BUTTON)
-      case 'dragmove':
-        return this.follow(event)
-      case 'dragend':
-        return this.release(event, LEFT_BUTTON)
       case 'drag3start':
         this.hasFingers = true
         return this.press(event, LEFT_BUTTON)
@@ -126,7 +104,7 @@ export class FovTool extends ToolInterface {
         this.hasFingers = false
         return false
       default:
-        return false
+        return super.handleGesture(event)
     }
   }
 
@@ -135,7 +113,7 @@ export class FovTool extends ToolInterface {
     return false
   }
 
-  private press(at: CanvasPosition, button: number): boolean {
+  protected press(at: CanvasPosition, button: number): boolean {
     this.buttons.add(button)
     if (button === RIGHT_BUTTON) return false
     this.motion.begin(at)
@@ -143,7 +121,7 @@ export class FovTool extends ToolInterface {
     return true
   }
 
-  private release(at: CanvasPosition, button: number): boolean {
+  protected release(at: CanvasPosition, button: number): boolean {
     this.buttons.delete(button)
     if (button === RIGHT_BUTTON) return false
     this.motion.moveTo(at)
@@ -151,7 +129,7 @@ export class FovTool extends ToolInterface {
     return true
   }
 
-  private follow(at: CanvasPosition): boolean {
+  protected follow(at: CanvasPosition): boolean {
     const isDragged = isHeld(this.interaction.trigger)
     if (isDragged) this.motion.moveTo(at)
     return isDragged

@@ -2,14 +2,10 @@ import { MathUtils, type Vector3 } from '../../foundation/three'
 import type { Navigation } from '../../navigation/Navigation'
 import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
 import { CAMERA_CHANGE_EVENT } from '../../shared/eventNames'
+import { DragTool } from '../DragTool'
 import type { ToolEngine, ToolViewer } from '../host'
 import { Motion } from '../Motion'
-import {
-  type CanvasPosition,
-  type ToolGestureEvent,
-  ToolInterface,
-  type ToolMouseEvent,
-} from '../ToolInterface'
+import type { CanvasPosition, ToolGestureEvent } from '../ToolInterface'
 import { Roll } from './Roll'
 import { RollRing } from './RollRing'
 
@@ -17,7 +13,7 @@ import { RollRing } from './RollRing'
 const LEAST_TWIST = 0.001
 
 /** Rolls the view: a drag about its middle, or a twist of two fingers, turns the world's up. */
-export class WorldUpTool extends ToolInterface {
+export class WorldUpTool extends DragTool {
   override names = ['worldup']
   private readonly navigation: Navigation
   private readonly camera: UnifiedCamera
@@ -142,27 +138,9 @@ export class WorldUpTool extends ToolInterface {
     return true
   }
 
-  override handleButtonDown(event: ToolMouseEvent): boolean {
-    return this.press(event)
-  }
-
-  override handleButtonUp(event: ToolMouseEvent): boolean {
-    return this.release(event)
-  }
-
-  override handleMouseMove(event: ToolMouseEvent): boolean {
-    return this.follow(event)
-  }
-
   /** One finger, or two that twist. The end of a twist also reaches whoever has lent them the tool. */
   override handleGesture(event: ToolGestureEvent): boolean {
     switch (event.type) {
-      case 'dragstart':
-        return this.press(event)
-      case 'dragmove':
-        return this.follow(event)
-      case 'dragend':
-        return this.release(event)
       case 'rotatestart':
         if (this.hasBegun) this.beginRoll()
         this.twist = { from: event.rotation, angle: 0 }
@@ -173,7 +151,7 @@ export class WorldUpTool extends ToolInterface {
         this.twist = null
         return false
       default:
-        return false
+        return super.handleGesture(event)
     }
   }
 
@@ -182,7 +160,7 @@ export class WorldUpTool extends ToolInterface {
     return false
   }
 
-  private press(at: CanvasPosition): boolean {
+  protected press(at: CanvasPosition): boolean {
     this.motion.begin(at)
     this.twist = null
     this.isDragging = true
@@ -191,14 +169,14 @@ export class WorldUpTool extends ToolInterface {
     return true
   }
 
-  private release(at: CanvasPosition): boolean {
+  protected release(at: CanvasPosition): boolean {
     this.motion.moveTo(at)
     this.hasReleased = this.isDragging
     this.letGo()
     return true
   }
 
-  private follow(at: CanvasPosition): boolean {
+  protected follow(at: CanvasPosition): boolean {
     this.motion.moveTo(at)
     return true
   }
