@@ -126,7 +126,7 @@ interface Rectangle {
 }
 
 /** How far a label has to go sideways, by the shorter way, to lie beside another one. */
-export function stepAside(label: Rectangle, other: Rectangle): number {
+function stepAside(label: Rectangle, other: Rectangle): number {
   const toLeft = label.left + label.width - other.left
   const toRight = other.left + other.width - label.left
   const isApart =

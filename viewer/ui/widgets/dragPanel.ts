@@ -62,7 +62,7 @@ export function dragPanel(panel: DockingPanel, press: MouseEvent | TouchEvent): 
 }
 
 /** Where a panel comes to stand, in pixels in its bounds. One that is wider than these keeps to the right. */
-export function placePanel(x: number, y: number, size: Size, bounds: Size) {
+function placePanel(x: number, y: number, size: Size, bounds: Size) {
   const dockRight = bounds.width - SNAP < (x < SNAP ? 0 : x) + size.width
   const dockBottom = bounds.height - SNAP < (y < SNAP ? 0 : y) + size.height
   return {
