@@ -3,22 +3,18 @@ import { runtime } from '../foundation/runtime'
 import {
   Box3,
   type Camera,
-  type Color,
   type Matrix4,
   type Mesh,
   type Object3D,
-  type Ray,
   Scene,
   Vector3,
-  type Vector4,
 } from '../foundation/three'
-import { DefaultLightPreset, type LightPreset, LightPresets } from '../materials/lightPresets'
+import { DefaultLightPreset, LightPresets } from '../materials/lightPresets'
 import type { MaterialHost } from '../materials/MaterialHost'
 import type { MaterialManager } from '../materials/MaterialManager'
 import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
-import type { Lighting } from '../render/LightingState'
 import { PhongMaterial } from '../render/PhongMaterial'
 import type { RenderContext } from '../render/RenderContext'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
@@ -32,16 +28,9 @@ import type { RenderModel } from '../scene/RenderModel'
 import { RenderScene } from '../scene/RenderScene'
 import type { SceneHost } from '../scene/SceneHost'
 import type { LineMaterialOptions } from '../shared/drawing'
-import {
-  CUTPLANES_CHANGE_EVENT,
-  EXPLODE_CHANGE_EVENT,
-  OBJECT_TREE_CREATED_EVENT,
-  PROGRESS_UPDATE_EVENT,
-  RENDER_OPTION_CHANGED_EVENT,
-} from '../shared/eventNames'
-import type { CanvasPoint, ViewportPoint } from '../shared/screenSpaces'
+import { EXPLODE_CHANGE_EVENT, OBJECT_TREE_CREATED_EVENT, PROGRESS_UPDATE_EVENT } from '../shared/eventNames'
+import { AppearanceOperations } from './AppearanceOperations'
 import type { KeyFrameAnimator } from './animation/KeyFrameAnimator'
-import { applyLightOfFile, applyLightPreset, applyWithoutEnvironment, presetIndex } from './applyLightPreset'
 import { Buildings } from './Buildings'
 import { Drawings } from './Drawings'
 import { EngineLights } from './EngineLights'
@@ -61,26 +50,18 @@ import {
 import { GroundEffects } from './GroundEffects'
 import type { ModelKind } from './ModelKind'
 import { addSceneBounds, Overlays, SELECTION } from './Overlays'
-import {
-  clientToViewport,
-  type HitRecord,
-  Picking,
-  viewportToClient,
-  viewportToRay,
-  worldToViewport,
-} from './Picking'
+import { Picking } from './Picking'
 import { getScreenShot, getScreenShotBuffer, type Picture } from './screenshots'
 import { sheetView } from './sheetView'
 
 const FPS_REPORT = 30_000
 
-const SELECTED = { color: 0x6699ff, specular: 0x080808, emissive: 0x334c77 }
-
 /**
- * The engine behind the public viewer: scene, camera, lights and pictures. Its work stands in the modules beside it;
- * tools, panels and extensions reach it as the viewer's `impl`.
+ * The engine behind the public viewer: scene, camera, lights and pictures. Its work stands in the modules beside it,
+ * and in its two bases how the picture looks and what lies where; tools, panels and extensions reach it as the
+ * viewer's `impl`.
  */
-export class Viewer3DImpl implements SceneHost, MaterialHost {
+export class Viewer3DImpl extends AppearanceOperations implements SceneHost, MaterialHost {
   readonly camera: UnifiedCamera
   /** One record for all frames. */
   readonly cameraChangedEvent: CameraChangedEvent
@@ -89,20 +70,6 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   readonly scene = new Scene()
   readonly sceneAfter = new Scene()
   readonly overlays = new Overlays()
-  readonly selectionMaterialBase = new PhongMaterial({ ...SELECTED, depthWrite: false })
-  readonly selectionMaterialTop = new PhongMaterial({
-    ...SELECTED,
-    depthWrite: false,
-    opacity: 0.15,
-    transparent: true,
-  })
-  readonly fadeMaterial = new PhongMaterial({
-    opacity: 0.1,
-    transparent: true,
-    reflectivity: 0,
-    depthWrite: false,
-  })
-  readonly highlightMaterial = new PhongMaterial(SELECTED)
   readonly selector: MultiModelSelector
   readonly visibilityManager: MultiModelVisibilityManager
   readonly ground: GroundEffects
@@ -128,13 +95,6 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   sceneVersion = 0
   /** Hears the frames a second after each picture. */
   fpsCallback: ((fps: number) => void) | undefined
-  progressiveRender = true
-  showGhosting = true
-  showOverlaysWhileMoving = true
-  skipAOWhenMoving = false
-  /** Channels from 0 to 1. */
-  clearColorTop = new Vector3()
-  clearColorBottom = new Vector3()
 
   private readonly queue = new RenderScene()
   private readonly models = new EngineModels(this)
@@ -143,11 +103,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
   private readonly materials: MaterialManager
   private context: RenderContext
   private readonly fpsTimer: ReturnType<typeof setInterval>
-  private lightPreset = -1
   private explodeScale = 0
-  private envMapBackground = false
-  /** The last six numbers. */
-  private clearColors = ''
   private readonly up = new Vector3(0, 1, 0)
 
   constructor(
@@ -155,6 +111,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     readonly api: EngineOwner,
     readonly parts: EngineParts,
   ) {
+    super()
     const { clientWidth, clientHeight } = canvas
     this.webglRenderer = parts.createRenderer(canvas, () => this.onContextRestored())
     this.ownContext = this.context = parts.createRenderContext()
@@ -352,31 +309,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return this.queue.areAllVisible()
   }
 
-  // --- Camera and lights ------------------------------------------------------------------------------------
-
-  get lights() {
-    return this.engineLights.list
-  }
-
-  get lightsOn(): boolean {
-    return this.engineLights.isOn
-  }
-
-  get dir_light1() {
-    return this.engineLights.direct
-  }
-
-  get amb_light() {
-    return this.engineLights.ambient
-  }
-
-  initLights(distance: number): void {
-    this.engineLights.init(this.camera, distance, this.lightPresetRow())
-  }
-
-  toggleLights(on: boolean, forOverlay?: boolean): void {
-    this.engineLights.toggle(on, this.lightPresetRow(), forOverlay)
-  }
+  // --- Camera -----------------------------------------------------------------------------------------------
 
   /** After a program moved the camera. */
   syncCamera(syncWorldUp?: boolean): void {
@@ -536,290 +469,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     if (this.explodeScale !== 0) this.moveExploded()
   }
 
-  // --- How it looks -----------------------------------------------------------------------------------------
-
-  lightPresetRow(): LightPreset {
-    return LightPresets[presetIndex(this.lightPreset)]
-  }
-
-  currentLightPreset(): number {
-    return this.lightPreset
-  }
-
-  setLightPreset(index: number, force?: boolean): void {
-    if (index === this.lightPreset && !force) return
-    this.lightPreset = presetIndex(index)
-    applyLightPreset(this, this.lightPresetRow())
-    this.redraw()
-    this.redrawOverlays()
-    this.fireRenderOptionChanged()
-  }
-
-  /** The next building is lit by it, and one that is there already at once. */
-  resumeLightPreset(index: number): void {
-    if (this.model) this.setLightPreset(index, true)
-    else this.lightPreset = index
-  }
-
-  /** Answers whether the model's file names a preset. */
-  setLightPresetFromFile(model: RenderModel): boolean {
-    return applyLightOfFile(this, model)
-  }
-
-  environmentFailed(): void {
-    applyWithoutEnvironment(this)
-    this.redraw()
-    this.redrawOverlays()
-  }
-
-  /** 0 to 255 each: above and below. */
-  setClearColors(r: number, g: number, b: number, r2: number, g2: number, b2: number): void {
-    const colors = [r, g, b, r2, g2, b2].join()
-    const isChange = colors !== this.clearColors
-    this.clearColors = colors
-    this.clearColorTop.set(r, g, b).divideScalar(255)
-    this.clearColorBottom.set(r2, g2, b2).divideScalar(255)
-    const { reflectionCube } = this.materials
-    if (!reflectionCube || reflectionCube.isBgColor) {
-      this.context.setCubeMap(this.materials.setCubeMapFromColors(this.clearColorTop, this.clearColorBottom))
-    }
-    this.context.setClearColors(this.clearColorTop, this.clearColorBottom)
-    this.ground?.follow((reflection) => reflection.setClearColors(this.clearColorTop, this.clearColorBottom))
-    this.tellOption(isChange)
-  }
-
-  toggleProgressive(on: boolean): void {
-    if (on !== this.progressiveRender) this.redraw()
-    this.progressiveRender = on
-  }
-
-  toggleGhosting(on: boolean): void {
-    if (on !== this.showGhosting) this.redraw()
-    this.showGhosting = on
-  }
-
-  toggleOverlaysWhileMoving(on: boolean): void {
-    this.showOverlaysWhileMoving = on
-  }
-
-  setOptimizeNavigation(on: boolean): void {
-    this.skipAOWhenMoving = on
-  }
-
-  togglePostProcess(useSAO: boolean, useFXAA: boolean): void {
-    this.changePasses(() => this.context.initPostPipeline(useSAO, useFXAA))
-  }
-
-  toggleCelShading(on: boolean): void {
-    this.changePasses(() => this.context.toggleCelShading(on))
-  }
-
-  private changePasses(change: () => void): void {
-    const passes = () => {
-      const { sao, antialias, toonShaded } = this.context.settings
-      return [sao, antialias, toonShaded].join()
-    }
-    const before = passes()
-    change()
-    this.tellOption(passes() !== before)
-  }
-
-  toggleEnvMapBackground(on: boolean): void {
-    const isChange = on !== this.envMapBackground
-    this.envMapBackground = on
-    this.context.toggleEnvMapBackground(on)
-    this.ground.follow((reflection) => reflection.toggleEnvMapBackground(on))
-    if (isChange) this.redraw()
-  }
-
-  isEnvMapBackground(): boolean {
-    return this.envMapBackground
-  }
-
-  toggleRenderOmbrel(on: boolean): void {
-    this.materials.setRenderOmbrel(on)
-  }
-
-  setTonemapMethod(method: Lighting['toneMap']): void {
-    if (method === this.context.getToneMapMethod()) return
-    this.context.setTonemapMethod(method)
-    this.materials.setTonemapMethod(method)
-    this.tellOption(true)
-  }
-
-  /** log2 */
-  setTonemapExposureBias(bias: number): void {
-    if (bias === this.context.getExposureBias()) return
-    this.context.setTonemapExposureBias(bias)
-    this.materials.setTonemapExposureBias(bias)
-    this.tellOption(true)
-  }
-
-  setGhostingBrightness(darkerFade: boolean): void {
-    this.fadeMaterial.color.set(darkerFade ? 0x101010 : 0xffffff)
-  }
-
-  setSelectionColor(color: Color): void {
-    if (color.equals(this.selectionMaterialBase.color)) return
-    for (const material of [this.selectionMaterialBase, this.selectionMaterialTop, this.highlightMaterial]) {
-      material.color.copy(color)
-      material.emissive.copy(color).multiplyScalar(0.5)
-    }
-    this.redraw()
-    this.redrawOverlays()
-  }
-
-  /** False while there is no model. */
-  hideLines(hide: boolean): boolean {
-    if (this.queue.isEmpty()) return false
-    if (this.queue.hideLines(hide)) this.sceneUpdated(true)
-    return true
-  }
-
-  /** By the indices in the drawing's file. */
-  setLayerVisible(indices: Iterable<number>, visible: boolean): void {
-    this.materials.setLayerVisible(indices, visible)
-  }
-
-  isLayerVisible(index: number): boolean {
-    return this.materials.isLayerVisible(index)
-  }
-
-  /** Dims all other viewports of a drawing; 0 dims none. */
-  updateViewportId(viewportId: number): void {
-    this.materials.updateViewportId(viewportId)
-  }
-
-  getCutPlanes(): Vector4[] {
-    return this.materials.getCutPlanes()
-  }
-
-  setCutPlanes(planes?: Vector4[] | null): void {
-    const numbers = () =>
-      this.materials
-        .getCutPlanes()
-        .flatMap((plane) => plane.toArray())
-        .join()
-    const before = numbers()
-    this.materials.setCutPlanes(planes)
-    if (numbers() !== before) this.sceneUpdated(false)
-    this.fire(CUTPLANES_CHANGE_EVENT)
-  }
-
-  toggleGroundShadow(on: boolean): void {
-    if (this.ground.toggleShadow(on)) this.tellOption(true)
-  }
-
-  setGroundShadowColor(color: Color): void {
-    if (this.ground.setShadowStyle({ color })) this.redraw()
-  }
-
-  setGroundShadowAlpha(alpha: number): void {
-    if (this.ground.setShadowStyle({ alpha })) this.redraw()
-  }
-
-  toggleGroundReflection(on: boolean): void {
-    if (this.ground.toggleReflection(on)) this.tellOption(true)
-  }
-
-  setGroundReflectionColor(color: Color): void {
-    if (this.ground.setReflectionStyle({ color })) this.redraw()
-  }
-
-  setGroundReflectionAlpha(alpha: number): void {
-    if (this.ground.setReflectionStyle({ alpha })) this.redraw()
-  }
-
-  fireRenderOptionChanged(): void {
-    this.materials.toggleMRTSetting()
-    this.fire(RENDER_OPTION_CHANGED_EVENT)
-  }
-
-  // --- What lies where --------------------------------------------------------------------------------------
-
-  /** Between two pictures it may have been moved. The next one still finds that it has. */
-  cameraNow(): UnifiedCamera {
-    const { camera } = this
-    if (camera.dirty) {
-      this.api.navigation.updateCamera()
-      camera.dirty = true
-    }
-    return camera
-  }
-
-  clientToViewport(x: number, y: number): ViewportPoint {
-    return clientToViewport(this.canvas, { x, y })
-  }
-
-  viewportToClient(x: number, y: number): CanvasPoint {
-    return viewportToClient(this.canvas, { x, y })
-  }
-
-  worldToClient(point: Vector3): CanvasPoint {
-    return viewportToClient(this.canvas, worldToViewport(this.cameraNow(), point))
-  }
-
-  clientToWorld(x: number, y: number, ignoreTransparent?: boolean): (HitRecord & { point: Vector3 }) | null {
-    const hit = this.kindOf(this.model).worldPoint(this.clientToViewport(x, y), ignoreTransparent)
-    return hit && { ...hit, point: hit.intersectPoint }
-  }
-
-  viewportToRay(point: ViewportPoint, ray?: Ray): Ray {
-    return viewportToRay(this.cameraNow(), point, ray)
-  }
-
-  rayIntersect(ray: Ray, ignoreTransparent?: boolean, dbIds?: number[]): HitRecord | null {
-    return this.picking.rayIntersect(ray, ignoreTransparent, dbIds)
-  }
-
-  castRayViewport(point: ViewportPoint, ignoreTransparent?: boolean, dbIds?: number[]): HitRecord | null {
-    return this.picking.castRay(point, ignoreTransparent, dbIds)
-  }
-
-  castRay(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
-    return this.picking.castRay(this.clientToViewport(x, y), ignoreTransparent)
-  }
-
-  intersectGroundViewport(point: ViewportPoint): Vector3 | null {
-    return this.picking.intersectGround(point)
-  }
-
-  intersectGround(x: number, y: number): Vector3 | null {
-    return this.picking.intersectGround(this.clientToViewport(x, y))
-  }
-
-  /** `pixels`: from how far beside it a line is still hit. */
-  hitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean, pixels?: number): HitRecord | null {
-    return this.kindOf(this.model).hitTest(point, ignoreTransparent, pixels)
-  }
-
-  hitTest(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
-    return this.hitTestViewport(this.clientToViewport(x, y), ignoreTransparent)
-  }
-
-  snappingHitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
-    return this.kindOf(this.model).snappingHitTest(point, ignoreTransparent)
-  }
-
-  snappingHitTest(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
-    return this.snappingHitTestViewport(this.clientToViewport(x, y), ignoreTransparent)
-  }
-
-  rolloverObjectViewport(point: ViewportPoint): void {
-    this.picking.rollover(point)
-  }
-
-  rolloverObject(x: number, y: number): void {
-    if (!this.picking.rolloverDisabled) this.picking.rollover(this.clientToViewport(x, y))
-  }
-
-  disableRollover(disabled: boolean): void {
-    this.picking.rolloverDisabled = disabled
-  }
-
-  rolloverObjectNode(dbId: number): void {
-    this.picking.rolloverNode(dbId)
-  }
+  // --- Pictures to keep -------------------------------------------------------------------------------------
 
   getScreenShot(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
     return getScreenShot(this.pictureNow(), width, height, callback)
@@ -836,12 +486,6 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     return { canvas: this.canvas, clientWidth, clientHeight }
   }
 
-  /** Listeners hear of every call. A picture that is still right is not drawn again, or one of them might ask for ever. */
-  private tellOption(isChange: boolean): void {
-    if (isChange) this.redraw()
-    this.fireRenderOptionChanged()
-  }
-
   /** The GPU has forgotten everything; the renderer makes its own things again. */
   private onContextRestored(): void {
     this.context.restore()
@@ -850,7 +494,7 @@ export class Viewer3DImpl implements SceneHost, MaterialHost {
     this.redrawOverlays()
   }
 
-  private fire(type: string, fields: object = {}): void {
+  protected fire(type: string, fields: object = {}): void {
     this.api.fireEvent({ type, ...fields })
   }
 }

@@ -7,7 +7,7 @@ import {
   LightPresets,
 } from '../materials/lightPresets'
 import type { RenderModel } from '../scene/RenderModel'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+import type { AppearanceOperations } from './AppearanceOperations'
 
 /** Of the occlusion shader. */
 const AO_RADIUS = 10
@@ -19,7 +19,7 @@ export function presetIndex(index: unknown): number {
 }
 
 /** Lights the model as the row says: by its surroundings, by lamps or by both, before its background. */
-export function applyLightPreset(engine: Viewer3DImpl, preset: LightPreset): void {
+export function applyLightPreset(engine: AppearanceOperations, preset: LightPreset): void {
   const files = environmentFiles(preset)
   if (files) applyEnvironment(engine, preset, files)
   else applyPlainLight(engine)
@@ -31,13 +31,13 @@ export function applyLightPreset(engine: Viewer3DImpl, preset: LightPreset): voi
 }
 
 /** Without its surroundings a model under most presets would be black: it gets the lamps of the first row. */
-export function applyWithoutEnvironment(engine: Viewer3DImpl): void {
+export function applyWithoutEnvironment(engine: AppearanceOperations): void {
   applyPlainLight(engine)
   applyLamps(engine, LightPresets[0])
 }
 
 /** Answers whether the file names a preset of ours. What else it says is applied in any case. */
-export function applyLightOfFile(engine: Viewer3DImpl, model: RenderModel): boolean {
+export function applyLightOfFile(engine: AppearanceOperations, model: RenderModel): boolean {
   const read = (item: string) => model.getMetadata(`renderEnvironment${item}`, 'value')
   const style = read('Style')
   if (!style) return false
@@ -61,7 +61,7 @@ export function applyLightOfFile(engine: Viewer3DImpl, model: RenderModel): bool
 }
 
 function applyEnvironment(
-  engine: Viewer3DImpl,
+  engine: AppearanceOperations,
   preset: LightPreset,
   files: { radiance: string; irradiance: string },
 ): void {
@@ -74,7 +74,7 @@ function applyEnvironment(
   engine.setGhostingBrightness(preset.darkerFade)
 }
 
-function applyPlainLight(engine: Viewer3DImpl): void {
+function applyPlainLight(engine: AppearanceOperations): void {
   const materials = engine.matman()
   materials.setIrradianceMap(null, 0)
   engine.renderer().setCubeMap(materials.setCubeMap(null, 0))
@@ -84,7 +84,7 @@ function applyPlainLight(engine: Viewer3DImpl): void {
   engine.setGhostingBrightness(false)
 }
 
-function applyLamps(engine: Viewer3DImpl, preset: LightPreset): void {
+function applyLamps(engine: AppearanceOperations, preset: LightPreset): void {
   const { direct } = engine.engineLights
   if (!direct) return
   const intensity = preset.lightMultiplier ?? 1
@@ -94,7 +94,7 @@ function applyLamps(engine: Viewer3DImpl, preset: LightPreset): void {
   if (box) engine.engineLights.aim(preset, box.min.distanceTo(box.max))
 }
 
-function setEnvRotation(engine: Viewer3DImpl, radians: number): void {
+function setEnvRotation(engine: AppearanceOperations, radians: number): void {
   engine.matman().setEnvRotation(radians)
   engine.renderer().setEnvRotation(radians)
   engine.ground.follow((reflection) => reflection.setEnvRotation(radians))

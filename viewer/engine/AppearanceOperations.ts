@@ -1,0 +1,292 @@
+import { type Color, Vector3, type Vector4 } from '../foundation/three'
+import { type LightPreset, LightPresets } from '../materials/lightPresets'
+import type { MaterialManager } from '../materials/MaterialManager'
+import type { Lighting } from '../render/LightingState'
+import { PhongMaterial } from '../render/PhongMaterial'
+import type { RenderContext } from '../render/RenderContext'
+import type { RenderModel } from '../scene/RenderModel'
+import type { RenderScene } from '../scene/RenderScene'
+import { CUTPLANES_CHANGE_EVENT, RENDER_OPTION_CHANGED_EVENT } from '../shared/eventNames'
+import { applyLightOfFile, applyLightPreset, applyWithoutEnvironment, presetIndex } from './applyLightPreset'
+import type { EngineLights } from './EngineLights'
+import type { GroundEffects } from './GroundEffects'
+import { PickingOperations } from './PickingOperations'
+
+const SELECTED = { color: 0x6699ff, specular: 0x080808, emissive: 0x334c77 }
+
+/** How the engine's picture looks: light, background, ground and cuts, and the colours of what is selected. */
+export abstract class AppearanceOperations extends PickingOperations {
+  abstract readonly engineLights: EngineLights
+  abstract readonly ground: GroundEffects
+
+  readonly selectionMaterialBase = new PhongMaterial({ ...SELECTED, depthWrite: false })
+  readonly selectionMaterialTop = new PhongMaterial({
+    ...SELECTED,
+    depthWrite: false,
+    opacity: 0.15,
+    transparent: true,
+  })
+  readonly fadeMaterial = new PhongMaterial({
+    opacity: 0.1,
+    transparent: true,
+    reflectivity: 0,
+    depthWrite: false,
+  })
+  readonly highlightMaterial = new PhongMaterial(SELECTED)
+  progressiveRender = true
+  showGhosting = true
+  showOverlaysWhileMoving = true
+  skipAOWhenMoving = false
+  /** Channels from 0 to 1. */
+  clearColorTop = new Vector3()
+  clearColorBottom = new Vector3()
+  private lightPreset = -1
+  private envMapBackground = false
+  /** The last six numbers. */
+  private clearColors = ''
+
+  abstract matman(): MaterialManager
+  abstract renderer(): RenderContext
+  abstract modelQueue(): RenderScene
+  abstract redraw(): void
+  abstract redrawOverlays(): void
+  abstract sceneUpdated(objectsMoved: boolean): void
+  protected abstract fire(type: string): void
+
+  // --- Light -----------------------------------------------------------------------------------------------
+
+  get lights() {
+    return this.engineLights.list
+  }
+
+  get lightsOn(): boolean {
+    return this.engineLights.isOn
+  }
+
+  get dir_light1() {
+    return this.engineLights.direct
+  }
+
+  get amb_light() {
+    return this.engineLights.ambient
+  }
+
+  initLights(distance: number): void {
+    this.engineLights.init(this.camera, distance, this.lightPresetRow())
+  }
+
+  toggleLights(on: boolean, forOverlay?: boolean): void {
+    this.engineLights.toggle(on, this.lightPresetRow(), forOverlay)
+  }
+
+  lightPresetRow(): LightPreset {
+    return LightPresets[presetIndex(this.lightPreset)]
+  }
+
+  currentLightPreset(): number {
+    return this.lightPreset
+  }
+
+  setLightPreset(index: number, force?: boolean): void {
+    if (index === this.lightPreset && !force) return
+    this.lightPreset = presetIndex(index)
+    applyLightPreset(this, this.lightPresetRow())
+    this.redraw()
+    this.redrawOverlays()
+    this.fireRenderOptionChanged()
+  }
+
+  /** The next building is lit by it, and one that is there already at once. */
+  resumeLightPreset(index: number): void {
+    if (this.model) this.setLightPreset(index, true)
+    else this.lightPreset = index
+  }
+
+  /** Answers whether the model's file names a preset. */
+  setLightPresetFromFile(model: RenderModel): boolean {
+    return applyLightOfFile(this, model)
+  }
+
+  environmentFailed(): void {
+    applyWithoutEnvironment(this)
+    this.redraw()
+    this.redrawOverlays()
+  }
+
+  // --- Picture ---------------------------------------------------------------------------------------------
+
+  /** 0 to 255 each: above and below. */
+  setClearColors(r: number, g: number, b: number, r2: number, g2: number, b2: number): void {
+    const colors = [r, g, b, r2, g2, b2].join()
+    const isChange = colors !== this.clearColors
+    this.clearColors = colors
+    this.clearColorTop.set(r, g, b).divideScalar(255)
+    this.clearColorBottom.set(r2, g2, b2).divideScalar(255)
+    const { reflectionCube } = this.matman()
+    if (!reflectionCube || reflectionCube.isBgColor) {
+      this.renderer().setCubeMap(
+        this.matman().setCubeMapFromColors(this.clearColorTop, this.clearColorBottom),
+      )
+    }
+    this.renderer().setClearColors(this.clearColorTop, this.clearColorBottom)
+    this.ground?.follow((reflection) => reflection.setClearColors(this.clearColorTop, this.clearColorBottom))
+    this.tellOption(isChange)
+  }
+
+  toggleProgressive(on: boolean): void {
+    if (on !== this.progressiveRender) this.redraw()
+    this.progressiveRender = on
+  }
+
+  toggleGhosting(on: boolean): void {
+    if (on !== this.showGhosting) this.redraw()
+    this.showGhosting = on
+  }
+
+  toggleOverlaysWhileMoving(on: boolean): void {
+    this.showOverlaysWhileMoving = on
+  }
+
+  setOptimizeNavigation(on: boolean): void {
+    this.skipAOWhenMoving = on
+  }
+
+  togglePostProcess(useSAO: boolean, useFXAA: boolean): void {
+    this.changePasses(() => this.renderer().initPostPipeline(useSAO, useFXAA))
+  }
+
+  toggleCelShading(on: boolean): void {
+    this.changePasses(() => this.renderer().toggleCelShading(on))
+  }
+
+  private changePasses(change: () => void): void {
+    const passes = () => {
+      const { sao, antialias, toonShaded } = this.renderer().settings
+      return [sao, antialias, toonShaded].join()
+    }
+    const before = passes()
+    change()
+    this.tellOption(passes() !== before)
+  }
+
+  toggleEnvMapBackground(on: boolean): void {
+    const isChange = on !== this.envMapBackground
+    this.envMapBackground = on
+    this.renderer().toggleEnvMapBackground(on)
+    this.ground.follow((reflection) => reflection.toggleEnvMapBackground(on))
+    if (isChange) this.redraw()
+  }
+
+  isEnvMapBackground(): boolean {
+    return this.envMapBackground
+  }
+
+  toggleRenderOmbrel(on: boolean): void {
+    this.matman().setRenderOmbrel(on)
+  }
+
+  setTonemapMethod(method: Lighting['toneMap']): void {
+    if (method === this.renderer().getToneMapMethod()) return
+    this.renderer().setTonemapMethod(method)
+    this.matman().setTonemapMethod(method)
+    this.tellOption(true)
+  }
+
+  /** log2 */
+  setTonemapExposureBias(bias: number): void {
+    if (bias === this.renderer().getExposureBias()) return
+    this.renderer().setTonemapExposureBias(bias)
+    this.matman().setTonemapExposureBias(bias)
+    this.tellOption(true)
+  }
+
+  setGhostingBrightness(darkerFade: boolean): void {
+    this.fadeMaterial.color.set(darkerFade ? 0x101010 : 0xffffff)
+  }
+
+  setSelectionColor(color: Color): void {
+    if (color.equals(this.selectionMaterialBase.color)) return
+    for (const material of [this.selectionMaterialBase, this.selectionMaterialTop, this.highlightMaterial]) {
+      material.color.copy(color)
+      material.emissive.copy(color).multiplyScalar(0.5)
+    }
+    this.redraw()
+    this.redrawOverlays()
+  }
+
+  /** False while there is no model. */
+  hideLines(hide: boolean): boolean {
+    if (this.modelQueue().isEmpty()) return false
+    if (this.modelQueue().hideLines(hide)) this.sceneUpdated(true)
+    return true
+  }
+
+  // --- Layers, viewports and cuts --------------------------------------------------------------------------
+
+  /** By the indices in the drawing's file. */
+  setLayerVisible(indices: Iterable<number>, visible: boolean): void {
+    this.matman().setLayerVisible(indices, visible)
+  }
+
+  isLayerVisible(index: number): boolean {
+    return this.matman().isLayerVisible(index)
+  }
+
+  /** Dims all other viewports of a drawing; 0 dims none. */
+  updateViewportId(viewportId: number): void {
+    this.matman().updateViewportId(viewportId)
+  }
+
+  getCutPlanes(): Vector4[] {
+    return this.matman().getCutPlanes()
+  }
+
+  setCutPlanes(planes?: Vector4[] | null): void {
+    const numbers = () =>
+      this.matman()
+        .getCutPlanes()
+        .flatMap((plane) => plane.toArray())
+        .join()
+    const before = numbers()
+    this.matman().setCutPlanes(planes)
+    if (numbers() !== before) this.sceneUpdated(false)
+    this.fire(CUTPLANES_CHANGE_EVENT)
+  }
+
+  // --- Ground ----------------------------------------------------------------------------------------------
+
+  toggleGroundShadow(on: boolean): void {
+    if (this.ground.toggleShadow(on)) this.tellOption(true)
+  }
+
+  setGroundShadowColor(color: Color): void {
+    if (this.ground.setShadowStyle({ color })) this.redraw()
+  }
+
+  setGroundShadowAlpha(alpha: number): void {
+    if (this.ground.setShadowStyle({ alpha })) this.redraw()
+  }
+
+  toggleGroundReflection(on: boolean): void {
+    if (this.ground.toggleReflection(on)) this.tellOption(true)
+  }
+
+  setGroundReflectionColor(color: Color): void {
+    if (this.ground.setReflectionStyle({ color })) this.redraw()
+  }
+
+  setGroundReflectionAlpha(alpha: number): void {
+    if (this.ground.setReflectionStyle({ alpha })) this.redraw()
+  }
+
+  fireRenderOptionChanged(): void {
+    this.matman().toggleMRTSetting()
+    this.fire(RENDER_OPTION_CHANGED_EVENT)
+  }
+
+  /** Listeners hear of every call. A picture that is still right is not drawn again, or one of them might ask for ever. */
+  private tellOption(isChange: boolean): void {
+    if (isChange) this.redraw()
+    this.fireRenderOptionChanged()
+  }
+}
