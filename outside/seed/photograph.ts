@@ -63,6 +63,18 @@ class Hits {
   }
 }
 
+/** A picture in samples, and where it looks. */
+interface View {
+  eye: Point
+  ahead: Point
+  aside: Point
+  above: Point
+  columns: number
+  rows: number
+  /** Metres per sample at a distance of one metre. */
+  step: number
+}
+
 export function photograph(scene: Scene, shot: Shot, width: number, height: number): Uint8Array {
   const { eye, lookAt, opening = 0.9, ground = [0.62, 0.55, 0.45], skylight = 1 } = shot
   const { zenith = [0.42, 0.62, 0.86], horizon = [0.84, 0.88, 0.9] } = shot
@@ -71,26 +83,9 @@ export function photograph(scene: Scene, shot: Shot, width: number, height: numb
   const aside = unit(cross(ahead, UP))
   const above = cross(aside, ahead)
   const [columns, rows] = [width * FINE, height * FINE]
-  /** Metres per sample at a distance of one metre. */
   const step = opening / rows
 
-  const seen = new Hits(columns, rows, 0)
-  scene.faces.forEach(({ corners, normal }, i) => {
-    const distance = dot(normal, minus(corners[0], eye))
-    if (distance >= 0) return
-    const outline = inFront(corners.map((corner) => inView(minus(corner, eye))))
-    const [perX, perY] = [dot(normal, aside) * step, -dot(normal, above) * step]
-    const base = dot(normal, ahead) - (perX * columns) / 2 - (perY * rows) / 2
-    seen.fill(
-      outline.map(([x, y, z]) => [columns / 2 + x / z / step, rows / 2 - y / z / step]),
-      [base / distance, perX / distance, perY / distance],
-      i,
-    )
-  })
-
-  function inView(point: Point): Point {
-    return [dot(point, aside), dot(point, above), dot(point, ahead)]
-  }
+  const seen = facesSeen(scene.faces, { eye, ahead, aside, above, columns, rows, step })
 
   // Close views need finer shadows.
   const shadowStep = (5 + 2.8 * Math.hypot(...minus(lookAt, eye))) / SHADOW_MAP
@@ -147,6 +142,24 @@ export function photograph(scene: Scene, shot: Shot, width: number, height: numb
       sum[i] += weight * (horizon[i] + (color[i] * tone * tint - horizon[i]) * clear)
     }
   }
+}
+
+function facesSeen(faces: Face[], { eye, ahead, aside, above, columns, rows, step }: View): Hits {
+  const seen = new Hits(columns, rows, 0)
+  const inView = (point: Point): Point => [dot(point, aside), dot(point, above), dot(point, ahead)]
+  faces.forEach(({ corners, normal }, i) => {
+    const distance = dot(normal, minus(corners[0], eye))
+    if (distance >= 0) return
+    const outline = inFront(corners.map((corner) => inView(minus(corner, eye))))
+    const [perX, perY] = [dot(normal, aside) * step, -dot(normal, above) * step]
+    const base = dot(normal, ahead) - (perX * columns) / 2 - (perY * rows) / 2
+    seen.fill(
+      outline.map(([x, y, z]) => [columns / 2 + x / z / step, rows / 2 - y / z / step]),
+      [base / distance, perX / distance, perY / distance],
+      i,
+    )
+  })
+  return seen
 }
 
 /** Tells whether the sun reaches a point, from a map of what it reaches first. */

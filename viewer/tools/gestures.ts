@@ -57,25 +57,7 @@ type Manager = HammerManager & { session: Session }
 
 /** Hands on every gesture, tap and press on the element. */
 export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) => void): TouchWatch {
-  const manager = new Hammer.Manager(element, {
-    // Its type says instance where the class is meant.
-    inputClass: Hammer.TouchInput as unknown as HammerInput,
-    recognizers: [
-      [Hammer.Pan, { event: 'drag' }],
-      [Hammer.Tap, tap('doubletap', 1, 6, { taps: 2, posThreshold: 30 })],
-      [Hammer.Tap, tap('doubletap2', 2, 6, { taps: 2, posThreshold: 40 }), 'doubletap'],
-      [Hammer.Tap, tap('singletap2', 2, 3)],
-      [Hammer.Tap, tap('singletap', 1, 6), 'singletap2', 'doubletap'],
-      [Hammer.Press, { event: 'press', time: PRESS_TIME }],
-      [Hammer.Pan, { event: 'drag3', pointers: 3, threshold: 15 }],
-      [Hammer.Pan, { event: 'pan', pointers: 2, threshold: 20 }],
-      [Hammer.Pinch, { event: 'pinch', threshold: PINCH }],
-      [Hammer.Rotate, { event: 'rotate', threshold: TWIST }],
-    ],
-  }) as Manager
-  // The library binds both ways, and the double tap would wait for a single one to fail.
-  manager.get('doubletap').dropRequireFailure('singletap')
-
+  const manager = recognizeAll(element)
   /** The lasting gesture under way: its latest event, and how far the fingers had come when it started. */
   let running: { name: string; last: GestureEvent; startX: number; startY: number } | null = null
   let pressed = false
@@ -166,6 +148,28 @@ export function watchTaps(element: HTMLElement, hand: (event: GestureEvent) => v
     pressed = input.type === 'press'
     hand(gestureOf(input.type, input))
   })
+}
+
+function recognizeAll(element: HTMLElement): Manager {
+  const manager = new Hammer.Manager(element, {
+    // Its type says instance where the class is meant.
+    inputClass: Hammer.TouchInput as unknown as HammerInput,
+    recognizers: [
+      [Hammer.Pan, { event: 'drag' }],
+      [Hammer.Tap, tap('doubletap', 1, 6, { taps: 2, posThreshold: 30 })],
+      [Hammer.Tap, tap('doubletap2', 2, 6, { taps: 2, posThreshold: 40 }), 'doubletap'],
+      [Hammer.Tap, tap('singletap2', 2, 3)],
+      [Hammer.Tap, tap('singletap', 1, 6), 'singletap2', 'doubletap'],
+      [Hammer.Press, { event: 'press', time: PRESS_TIME }],
+      [Hammer.Pan, { event: 'drag3', pointers: 3, threshold: 15 }],
+      [Hammer.Pan, { event: 'pan', pointers: 2, threshold: 20 }],
+      [Hammer.Pinch, { event: 'pinch', threshold: PINCH }],
+      [Hammer.Rotate, { event: 'rotate', threshold: TWIST }],
+    ],
+  }) as Manager
+  // The library binds both ways, and the double tap would wait for a single one to fail.
+  manager.get('doubletap').dropRequireFailure('singletap')
+  return manager
 }
 
 /** Settings of a tap that may move `slip` pixels. */
