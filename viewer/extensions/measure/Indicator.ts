@@ -2,6 +2,7 @@ import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
 import { CAMERA_CHANGE_EVENT, VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
+import { AXIS_COLORS } from '../shared/overlayPaint'
 import { drawMark, pointOfSector } from './drawMark'
 import { Labels } from './Labels'
 import { legsOf } from './legs'
@@ -13,7 +14,6 @@ const OVERLAY = 'MeasureTool'
 type Side = 'first' | 'second'
 
 const PICK = { color: 0x1e8fff, opacity: 0.7 }
-const AXES = { x: 0xf12c2c, y: 0x0bb80b, z: 0x2c2cf1 }
 /** How faint lines are while the second pick is still being looked for. */
 const PREVIEW = 0.7
 /** Radii in CSS pixels. */
@@ -127,7 +127,7 @@ export class Indicator {
     // A distance along one axis is its only part.
     if (legs.length < 2) return
     for (const { axis, from: start, to: end } of legs) {
-      marks.addTube(start, end, { color: AXES[axis], opacity: 1 }, LEG)
+      marks.addTube(start, end, { color: AXIS_COLORS[axis], opacity: 1 }, LEG)
       this.labels.show(axis, start.clone().lerp(end, 0.5))
     }
   }

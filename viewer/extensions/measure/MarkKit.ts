@@ -13,7 +13,7 @@ import {
 } from '../../foundation/three'
 import { BasicMaterial } from '../../render/BasicMaterial'
 import { DashedLineMaterial } from '../../render/LineMaterial'
-import { overlayColor } from '../shared/overlayColor'
+import { OVER_ALL, overlayColor } from '../shared/overlayPaint'
 import { screenScale } from '../shared/screenScale'
 
 export interface Look {
@@ -23,7 +23,6 @@ export interface Look {
 
 const Y = new Vector3(0, 1, 0)
 const X = new Vector3(1, 0, 0)
-const OVER_ALL = { depthTest: false, depthWrite: false, transparent: true }
 
 /** The shapes and paints that all marks over a model share. Only surfaces have a geometry of their own. */
 export class MarkKit {
@@ -151,6 +150,6 @@ export class Marks extends Group {
   }
 
   private pixelAt({ position }: Object3D): number {
-    return screenScale(this.viewer, position, devicePixelRatio || 1)
+    return screenScale(this.viewer, position, 1)
   }
 }

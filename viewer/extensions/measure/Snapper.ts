@@ -179,19 +179,18 @@ export class Snapper implements Tool {
   }
 
   handleMouseMove({ canvasX, canvasY }: ToolMouseEvent): boolean {
-    if (!this.isDragging) this.show(this.find(canvasX, canvasY, POINTER_REACH))
+    if (!this.isDragging) this.show(this.find(canvasX, canvasY, POINTER_REACH / (devicePixelRatio || 1)))
     return false
   }
 
   /** Whoever wants to pick by touch hands the tap over: fingers don't move before they tap. */
   snapTap({ canvasX, canvasY }: ToolGestureEvent): void {
-    const reach = FINGER_REACH * (devicePixelRatio || 1)
-    let snap = this.find(canvasX, canvasY, reach)
+    let snap = this.find(canvasX, canvasY, FINGER_REACH)
     // What is drawn in a drawing is thin, and only what is under the very point is found.
     for (let i = 0; !snap && this.viewer.model?.is2d() && i < 8; i++) {
       const turn = (i * Math.PI) / 4
       const [x, y] = [Math.cos(turn), Math.sin(turn)].map((part) => part * AROUND_FINGER)
-      snap = this.find(canvasX + x, canvasY + y, reach)
+      snap = this.find(canvasX + x, canvasY + y, FINGER_REACH)
     }
     this.show(snap)
   }

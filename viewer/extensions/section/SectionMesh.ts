@@ -12,6 +12,7 @@ import {
 } from '../../foundation/three'
 import { BasicMaterial } from '../../render/BasicMaterial'
 import { LineMaterial } from '../../render/LineMaterial'
+import { OVER_ALL } from '../shared/overlayPaint'
 import { commonPoint } from './commonPoint'
 
 /** By corner: top left, top right, bottom left, bottom right. */
@@ -47,18 +48,16 @@ export class SectionMesh extends Mesh<BufferGeometry, BasicMaterial> {
     super(
       new BufferGeometry(),
       new BasicMaterial({
+        ...OVER_ALL,
         opacity: 0,
-        transparent: true,
         side: DoubleSide,
-        depthTest: false,
-        depthWrite: false,
       }),
     )
     const corners = new Float32BufferAttribute(new Float32Array(12), 3)
     this.geometry.setAttribute('position', corners).setIndex(TRIANGLES)
     this.outlines = new LineSegments(
       new BufferGeometry().setAttribute('position', corners).setIndex(EDGES),
-      new LineMaterial({ color: outlineColor, depthTest: false, depthWrite: false, transparent: true }),
+      new LineMaterial({ ...OVER_ALL, color: outlineColor }),
     )
     this.add(this.outlines)
     this.quaternion.setFromUnitVectors(Z, plane.normal)

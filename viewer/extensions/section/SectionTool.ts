@@ -11,7 +11,7 @@ import {
   SHOW_EVENT,
 } from '../../shared/eventNames'
 import { type ToolGestureEvent, ToolInterface, type ToolMouseEvent } from '../../tools/ToolInterface'
-import { overlayColor } from '../shared/overlayColor'
+import { overlayColor } from '../shared/overlayPaint'
 import { SectionCaps } from './caps/SectionCaps'
 import { type PointerInput, TransformControls } from './gizmos/TransformControls'
 import { AXES, Section } from './Section'

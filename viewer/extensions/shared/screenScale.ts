@@ -5,7 +5,7 @@ import { halfHeight } from '../../navigation/lens'
 const eye = new Vector3()
 const toPoint = new Vector3()
 
-/** World length of so many device pixels at a point. Its depth counts as no less than the near distance. */
+/** World length of so many CSS pixels at a point. Its depth counts as no less than the near distance. */
 export function screenScale({ impl, navigation }: Viewer3D, point: Vector3, pixels: number): number {
   const { camera } = impl
   eye.subVectors(camera.target, camera.position)
@@ -13,5 +13,5 @@ export function screenScale({ impl, navigation }: Viewer3D, point: Vector3, pixe
     ? Math.max(toPoint.subVectors(point, camera.position).dot(eye.normalize()), camera.near)
     : eye.length()
   const { height } = navigation.getScreenViewport()
-  return (pixels * 2 * depth * halfHeight(camera.fov)) / (height * (globalThis.devicePixelRatio || 1))
+  return (pixels * 2 * depth * halfHeight(camera.fov)) / height
 }

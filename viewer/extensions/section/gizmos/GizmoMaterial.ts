@@ -1,6 +1,6 @@
 import type { Color } from '../../../foundation/three'
 import { BasicMaterial } from '../../../render/BasicMaterial'
-import { overlayColor } from '../../shared/overlayColor'
+import { OVER_ALL, overlayColor } from '../../shared/overlayPaint'
 
 const HIGHLIGHT = overlayColor(0xffe603)
 
@@ -10,7 +10,7 @@ export class GizmoMaterial extends BasicMaterial {
   readonly oldOpacity: number
 
   constructor(color: number, opacity = 1) {
-    super({ color: overlayColor(color), opacity, transparent: true, depthTest: false, depthWrite: false })
+    super({ ...OVER_ALL, color: overlayColor(color), opacity })
     this.oldColor = this.color.clone()
     this.oldOpacity = opacity
   }

@@ -12,12 +12,11 @@ import {
 import { loadPicture } from '../../../navigation/cube/pictures'
 import { BasicMaterial } from '../../../render/BasicMaterial'
 import { DashedLineMaterial, LineMaterial } from '../../../render/LineMaterial'
-import { overlayColor } from '../../shared/overlayColor'
+import { OVER_ALL, overlayColor } from '../../shared/overlayPaint'
 import { createLineGeometry } from './shapes'
 
 const QUARTER = Math.PI / 2
 const X = new Vector3(1, 0, 0)
-const OVER_ALL = { depthTest: false, depthWrite: false, transparent: true }
 
 /** A tick stands just outside of the ring, whose radius is 1, and points away from it. */
 const TICK = { width: 0.12, length: 0.25, from: 1.15 }

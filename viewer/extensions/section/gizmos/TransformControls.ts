@@ -175,7 +175,7 @@ export class TransformControls extends Object3D<TransformEvents> {
     object.updateWorldMatrix(true, true)
     object.matrixWorld.decompose(position, quaternion, ownScale)
     this.updateUnitVectors()
-    this.scale.setScalar(screenScale(viewer, position, UNIT * (globalThis.devicePixelRatio || 1)))
+    this.scale.setScalar(screenScale(viewer, position, UNIT))
     this.updateMatrixWorld(true)
     if (highlight) this.gizmo.highlight(this.axis)
   }

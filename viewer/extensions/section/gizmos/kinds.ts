@@ -10,6 +10,7 @@ import {
   SphereGeometry,
 } from '../../../foundation/three'
 import { BasicMaterial } from '../../../render/BasicMaterial'
+import { AXIS_COLORS } from '../../shared/overlayPaint'
 import { GizmoMaterial } from './GizmoMaterial'
 import { along, createCircleGeometry, createLineGeometry, ring, square } from './shapes'
 
@@ -31,9 +32,7 @@ export interface GizmoKind {
   hemiPicker?: Mesh[]
 }
 
-const RED = 0xf12c2c
-const GREEN = 0x0bb80b
-const BLUE = 0x2c2cf1
+const { x: RED, y: GREEN, z: BLUE } = AXIS_COLORS
 const RIM = 0x202020
 
 function solid(name: string, shape: BufferGeometry, color: number, opacity?: number): Part {

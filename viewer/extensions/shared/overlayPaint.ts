@@ -5,3 +5,9 @@ export function overlayColor(shown: number): Color {
   const color = new Color(shown)
   return color.multiply(color)
 }
+
+/** Settings of a material that is seen through the whole model. */
+export const OVER_ALL = { depthTest: false, depthWrite: false, transparent: true }
+
+/** How the axes of the world are shown. */
+export const AXIS_COLORS = { x: 0xf12c2c, y: 0x0bb80b, z: 0x2c2cf1 }
