@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { page as browserPage, userEvent } from 'vitest/browser'
+import { page as browserPage, cdp, userEvent } from 'vitest/browser'
 import { heard } from '../../../test/fixtures/pageViewer'
 import { setLanguage } from '../../foundation/i18n'
 import {
@@ -8,6 +8,7 @@ import {
   type ScreenModeValue,
 } from '../../foundation/ScreenModeDelegate'
 import '../../full'
+import type { SettingsPanel } from '../panels/SettingsPanel'
 import { Button } from '../toolbar/Button'
 import { AlertBox } from '../widgets/AlertBox'
 import { DockingPanel } from '../widgets/DockingPanel'
@@ -244,4 +245,23 @@ test('the settings menu follows the language and the light in use', async () => 
   expect(menu().querySelector('select')?.selectedIndex).toBe(7)
   const languages = document.querySelector('#selectMenu_Language') as HTMLSelectElement
   expect(languages.selectedOptions[0]?.textContent).toBe('English')
+})
+
+test('on a phone that lies on its side, the settings menu leads to a panel with room for its rows', async () => {
+  const asPhone = (enabled: boolean) => cdp().send('Emulation.setTouchEmulationEnabled', { enabled })
+  await browserPage.viewport(700, 375)
+  page.style.height = '327px'
+  await asPhone(true)
+  try {
+    await load('house.vkt')
+    viewer.settingsTools.getControl('toolbar-settingsTool')?.container.click()
+    const menu = document.querySelector('#toolbar-settingsToolSubmenu') as HTMLElement
+    expect(menu.classList.contains('kelv-hidden')).toBe(false)
+    ;(menu.lastElementChild as HTMLElement).click()
+    expect(menu.classList.contains('kelv-hidden')).toBe(true)
+    const panel = viewer.getSettingsPanel() as SettingsPanel
+    expect(panel.scrollContainer.clientHeight).toBeGreaterThan(100)
+  } finally {
+    await asPhone(false)
+  }
 })

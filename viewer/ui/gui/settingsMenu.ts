@@ -1,6 +1,7 @@
 import type { Belongings } from '../../core/Belongings'
 import { element } from '../../foundation/dom'
 import { LightPresets } from '../../materials/lightPresets'
+import { isTouchDevice } from '../../shared/device'
 import { RENDER_OPTION_CHANGED_EVENT, VIEWER_STATE_RESTORED_EVENT } from '../../shared/eventNames'
 import { Button } from '../toolbar/Button'
 import type { GuiViewer3D, SceneKind } from './GuiViewer3D'
@@ -21,14 +22,19 @@ export function createSettingsMenu(gui: GuiViewer3D, kind: SceneKind, button: Bu
   if (kind === '3d') addAppearance(gui, menu, own)
   LINKS.forEach(([key, tab], index) => {
     if (index > 0) addDivider(menu)
-    addLink(menu, key, () => toggleTab(gui, tab))
+    addLink(menu, key, () => {
+      toggleTab(gui, tab)
+      // A mouse raises the panel by pointing at it. A finger can't, and the menu lies over it.
+      if (isTouchDevice()) show(false)
+    })
   })
   hangOn(button, menu, gui.container)
-  button.setState(Button.State.INACTIVE)
-  button.onClick = () => {
-    const isOpen = !menu.classList.toggle('kelv-hidden')
+  const show = (isOpen: boolean) => {
+    menu.classList.toggle('kelv-hidden', !isOpen)
     button.setState(isOpen ? Button.State.ACTIVE : Button.State.INACTIVE)
   }
+  show(false)
+  button.onClick = () => show(menu.classList.contains('kelv-hidden'))
   own.add(() => menu.remove())
 }
 
