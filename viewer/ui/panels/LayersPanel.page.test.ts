@@ -80,17 +80,20 @@ test('a click shows a layer alone, with a key or on its mark it is shown or hidd
   expect(drawing.visible.size).toBe(3)
 })
 
-test('a search shows what it finds, unless a click comes first', () => {
+test('a search shows what it finds and goes there, unless a click comes first', () => {
   vi.useFakeTimers()
   const search = (text: string) => {
     panel.filterField.value = text
     panel.filterField.dispatchEvent(new InputEvent('input'))
   }
+  panel.container.style.setProperty('height', '120px', 'important')
   search('墙')
   vi.advanceTimersByTime(499)
   expect(drawing.visible.size).toBe(3)
   vi.advanceTimersByTime(1)
   expect([...drawing.visible]).toEqual([2])
+  const list = panel.scrollContainer.getBoundingClientRect()
+  expect(rowOf('2').getBoundingClientRect().top).toBeLessThan(list.bottom)
   search('x')
   labelOf('1').click()
   vi.runAllTimers()

@@ -183,7 +183,10 @@ export class LayersPanel extends DockingPanel {
   private showMatching(text: string): void {
     const { viewer, layersRoot } = this
     if (!text) viewer.setLayerVisible(null, true)
-    else if (layersRoot) viewer.setLayerVisible(findLayers(layersRoot, text), true, true)
+    if (!text || !layersRoot) return
+    const found = findLayers(layersRoot, text)
+    viewer.setLayerVisible(found, true, true)
+    if (found[0]) this.tree?.scrollTo(found[0])
   }
 }
 
