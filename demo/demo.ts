@@ -34,7 +34,11 @@ Initializer({ env: 'Local' }, () => {
 /** One viewer shows them all, one after the other. */
 function open({ id, name, file, extensions }: Sample): void {
   history.replaceState(null, '', `?sample=${id}`)
-  for (const button of strip.children) button.ariaCurrent = String(button.textContent === name)
+  for (const button of strip.children) {
+    button.ariaCurrent = String(button.textContent === name)
+    // A phone is narrower than the strip.
+    if (button.textContent === name) button.scrollIntoView()
+  }
   viewer.tearDown()
   viewer.setUp({ extensions, defaultModelStructureTitle: name, viewableName: name })
   viewer.loadModel(`/models/${file}`, null, undefined, (code, message, status, statusText) =>
