@@ -1,3 +1,4 @@
+import { loadPicture } from '../../foundation/loadPicture'
 import {
   BoxGeometry,
   BufferGeometry,
@@ -22,7 +23,6 @@ import type { CubeOrientation } from '../cubeViews'
 import { CONTROLS, type Control, type ControlName, controlAt, type WantedControls } from './controls'
 import labelsFragment from './labels.frag.glsl?raw'
 import labelsVertex from './labels.vert.glsl?raw'
-import { loadPicture } from './pictures'
 import { regionAt, regionGeometry } from './regions'
 
 /** Edge of the labelled box. */

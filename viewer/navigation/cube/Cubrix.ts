@@ -8,7 +8,7 @@ import type { OrientationCube } from '../GyrelView'
 import { CubeInput, type Place, type PointedCube } from './CubeInput'
 import { CUBE_SIZE, CubeScene } from './CubeScene'
 import { Fade } from './Fade'
-import { loadLabels } from './pictures'
+import { loadLabels } from './loadLabels'
 
 /**
  * A small labelled cube over the viewer, which turns with the building. A click on a face, an edge or a corner shows the

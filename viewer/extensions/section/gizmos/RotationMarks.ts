@@ -1,3 +1,4 @@
+import { loadPicture } from '../../../foundation/loadPicture'
 import {
   type BufferAttribute,
   CircleGeometry,
@@ -9,7 +10,6 @@ import {
   PlaneGeometry,
   Vector3,
 } from '../../../foundation/three'
-import { loadPicture } from '../../../navigation/cube/pictures'
 import { BasicMaterial } from '../../../render/BasicMaterial'
 import { DashedLineMaterial, LineMaterial } from '../../../render/LineMaterial'
 import { OVER_ALL, overlayColor } from '../../shared/overlayPaint'

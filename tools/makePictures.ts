@@ -3,13 +3,13 @@ import { chromium } from 'playwright'
 import { ByteWriter } from '../test/fixtures/ByteWriter'
 import { writeCubeHeader } from '../test/fixtures/logLuvCube'
 import { findChromium } from './chromium.mjs'
-import { drawIcon, drawLabel } from './cubePictures/draw'
-import { icons } from './cubePictures/icons'
-import { FACES, labels } from './cubePictures/labels'
+import { drawIcon, drawLabel } from './pictures/draw'
+import { icons } from './pictures/icons'
+import { FACES, labels } from './pictures/labels'
 
 /**
- * Draws the pictures of the orientation cube again: `npx tsx tools/makeCubePictures.ts`. They are kept in `res/`,
- * because letters come out differently from machine to machine. Run it when a word has changed.
+ * Draws the pictures again that lie over a model: `npx tsx tools/makePictures.ts`. They are kept in `res/`, because
+ * letters come out differently from machine to machine. Run it when a word has changed.
  */
 
 /** Texels a side: a face is 60 CSS pixels wide on the screen. */

@@ -39,7 +39,12 @@ const arrow = (color: string) => {
   <path d="${shaft}" fill="none" stroke="${color}" stroke-width="14" stroke-linecap="butt"/>`
 }
 
+/** Dark below, white above. */
+const outlined = (path: string) =>
+  `<g fill="none" stroke-linecap="butt"><path d="${path}" stroke="#222" stroke-width="12"/><path d="${path}" stroke="#fff" stroke-width="6"/></g>`
+
 export const icons: Icon[] = [
+  // Of the orientation cube.
   {
     name: 'CXedge1',
     side: 128,
@@ -55,4 +60,16 @@ export const icons: Icon[] = [
   { name: 'CXarrowsS1', side: 256, svg: arrows(PLAIN, MARKED) },
   { name: 'CXcontext', side: 64, svg: menu(PLAIN) },
   { name: 'CXcontextS', side: 64, svg: menu(MARKED) },
+  // Of a cut plane that turns: a ring with a cross where the line goes through about which it does, and a slim wedge that
+  // points there. Each is as large as on the screen, so that no texel is lost.
+  {
+    name: 'centerMarker_X',
+    side: 64,
+    svg: drawing(64, outlined('M32 8 A24 24 0 1 0 32.01 8 Z M15 15 L49 49 M49 15 L15 49')),
+  },
+  {
+    name: 'cardinalPoint',
+    side: 64,
+    svg: drawing(64, '<path d="M14 3 H50 L32 61 Z" fill="#fff" stroke="#222" stroke-width="5"/>'),
+  },
 ]
