@@ -94,3 +94,28 @@ test('a request to join is refused', async () => {
   await answer(phone, '该用户已被拒绝加入此项目')
   await expect.poll(() => phone.getByText('陌生人').count()).toBe(0)
 })
+
+test.each([
+  ['turned', 640, 360],
+  ['magnified to twice its size', 180, 320],
+])('a page that is %s has its buttons on the screen', async (_, width, height) => {
+  const { members } = await servers.addProject({
+    projectName: '滨河大厦',
+    members: [{ name: '吴总' }],
+    waiting: [{ name: '郑新' }],
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  await phone.setViewportSize({ width, height })
+  for (const [page, name] of [
+    ['role', '删除'],
+    ['apply', '拒绝'],
+  ]) {
+    await phone.goto(`/view/${page}.html`)
+    const button = phone.getByRole('button', { name })
+    await button.waitFor()
+    const { x, width: across } = (await button.boundingBox()) ?? { x: 0, width: 0 }
+    const main = (await phone.locator('main').boundingBox()) ?? { x: 0, width: 0 }
+    expect(x + across, page).toBeLessThan(main.x + main.width)
+  }
+})
