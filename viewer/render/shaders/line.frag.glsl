@@ -4,11 +4,7 @@
 uniform sampler2D tRaster;
 #endif
 
-varying vec4 fsColor;
-varying vec4 dbId;
-varying vec2 fsOffset;
-varying vec4 fsShape;
-varying vec3 fsKind;
+#include <lineVaryings>
 
 #define TAU 6.2831853
 

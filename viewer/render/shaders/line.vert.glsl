@@ -32,15 +32,7 @@ uniform vec2 vSelTexSize;
 uniform vec4 selectionColor;
 #endif
 
-varying vec4 fsColor;
-varying vec4 dbId;
-// All lengths that follow are device pixels.
-// From the middle of the shape. Of a picture the place in it, from 0 to 1.
-varying vec2 fsOffset;
-// Segment: distance from the start, and length. Arc: start and end angle, and radii.
-varying vec4 fsShape;
-// Kind of shape, half width, and how much of it shows.
-varying vec3 fsKind;
+#include <lineVaryings>
 
 float numberOf(const in vec2 bytes) {
   return bytes.x + 256.0 * bytes.y;
