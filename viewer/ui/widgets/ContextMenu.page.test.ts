@@ -39,6 +39,9 @@ test('a menu stays in its viewer, opens one sub-menu beside it, and closes with 
   expect(container.childElementCount).toBe(0)
 
   show()
+  container.style.height = '300px'
+  dispatchEvent(new Event('resize'))
+  expect(sidesOf(menu.menus[0]).slice(2)).toEqual([375, 300])
   await mouse.press(10, 10)
   await mouse.release(10, 10)
   expect(menu.hide()).toBe(false)

@@ -33,13 +33,19 @@ export class ContextMenu {
     this.open = true
     this.isTouch = event.type === 'press'
     this.whileOpen = new AbortController()
+    const { signal } = this.whileOpen
+    // A phone may be turned meanwhile.
+    const stayInside = () => {
+      for (const box of this.menus) this.place(box, box.offsetLeft, box.offsetTop)
+    }
+    addEventListener('resize', stayInside, { signal })
     // Before anything else hears of the press.
     document.body.addEventListener(
       'pointerdown',
       ({ target }) => {
         if (!this.menus.some((one) => one.contains(target as Node))) this.hide()
       },
-      { capture: true, signal: this.whileOpen.signal },
+      { capture: true, signal },
     )
   }
 
@@ -50,10 +56,7 @@ export class ContextMenu {
     const items = menu.map(({ title }) => this.createMenuItem(box, title))
     container.append(box)
     this.menus.push(box)
-    const left = Math.max(0, Math.min(x, container.clientWidth - box.offsetWidth))
-    const top = Math.max(0, Math.min(y, container.clientHeight - box.offsetHeight))
-    box.style.left = `${left}px`
-    box.style.top = `${top}px`
+    const { left, top } = this.place(box, x, y)
     items.forEach((item, at) => {
       const target = menu[at]?.target
       if (typeof target === 'function') this.addCallbackToMenuItem(item, target)
@@ -61,6 +64,15 @@ export class ContextMenu {
         this.addSubmenuCallbackToMenuItem(item, target, left + box.offsetWidth, top + item.offsetTop)
       }
     })
+  }
+
+  private place(box: HTMLElement, x: number, y: number): { left: number; top: number } {
+    const { clientWidth, clientHeight } = this.viewer.container
+    const left = Math.max(0, Math.min(x, clientWidth - box.offsetWidth))
+    const top = Math.max(0, Math.min(y, clientHeight - box.offsetHeight))
+    box.style.left = `${left}px`
+    box.style.top = `${top}px`
+    return { left, top }
   }
 
   createMenuItem(parentItem: HTMLElement, text: string): HTMLElement {
