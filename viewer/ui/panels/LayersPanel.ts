@@ -45,7 +45,7 @@ export class LayersPanel extends DockingPanel {
     this.search = searchField('filterInput', 'Enter filter term', (text) => this.showMatching(text))
     this.filterField = this.search.input
     this.container.append(this.filterContainer)
-    this.createScrollContainer({ heightAdjustment: 105, marginTop: 5 })
+    this.createScrollContainer({ heightAdjustment: 80, marginTop: 5 })
     this.addVisibilityListener(() => this.resizeToContent())
     if (viewer.model) this.build()
     else this.addEventListener(viewer, GEOMETRY_LOADED_EVENT, () => this.build())
