@@ -261,6 +261,10 @@ test('on a phone that lies on its side, the settings menu leads to a panel with 
     expect(menu.classList.contains('kelv-hidden')).toBe(true)
     const panel = viewer.getSettingsPanel() as SettingsPanel
     expect(panel.scrollContainer.clientHeight).toBeGreaterThan(100)
+    viewer.showModelStructurePanel(true)
+    const row = document.querySelector('.modelStructurePanel header') as HTMLElement
+    // A finger's width.
+    expect(row.offsetHeight).toBeGreaterThanOrEqual(40)
   } finally {
     await asPhone(false)
   }
