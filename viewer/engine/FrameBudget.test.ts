@@ -23,8 +23,18 @@ test('a fast GPU soon shows all of a large building, a slow one what it can in t
   expect(new Set(slow).size).toBe(1)
   expect(slow[0] / MILLION).toBeGreaterThan(1.6)
   expect(slow[0] / MILLION).toBeLessThan(3.4)
-  // Less than any building has that must stay whole would gain nothing.
-  expect(turn(new FrameBudget(), 1000, 60).drawn.at(-1)).toBe(0.75 * MILLION)
+})
+
+test('without a GPU a tower is turned by its largest parts, and what can be drawn in time stays whole', () => {
+  for (const [speed, least, most] of [
+    [1_000, 100_000, 100_000],
+    [4_000, 750_000, 750_000],
+  ]) {
+    const drawn = turn(new FrameBudget(), speed, 60).drawn.slice(-30)
+    expect(new Set(drawn).size, `${speed} triangles a millisecond: ${drawn}`).toBe(1)
+    expect(drawn[0]).toBeGreaterThanOrEqual(least)
+    expect(drawn[0]).toBeLessThanOrEqual(most)
+  }
 })
 
 test('a pause is no sign of a slow GPU', () => {
@@ -33,7 +43,7 @@ test('a pause is no sign of a slow GPU', () => {
   const before = budget.triangles
   turn(budget, 5 * MILLION, 1, time + 3000)
   expect(budget.triangles).toBeGreaterThan(0.7 * before)
-  budget.rest()
+  budget.rest(time + 3050)
   turn(budget, 5 * MILLION, 1, time + 60_000)
   expect(budget.triangles).toBeGreaterThan(0.7 * before)
 })

@@ -7,8 +7,14 @@ export interface FrameTimes {
   max: number
 }
 
-/** Triangles that every device draws in passing. Houses and offices have fewer, and so are always whole. */
+/** Triangles that nearly every device draws in passing. Houses and offices have fewer, and so are always whole. */
 const FEWEST = 750_000
+/** Without a GPU even those may take most of a second. What is largest on the screen can still be turned. */
+const LEAST = 100_000
+/** Milliseconds of a picture from which on it is better to see less of a building than to wait. */
+const TOO_LONG = 350
+/** Milliseconds after which the view has come to rest. */
+const RESTS = 500
 const FIRST = 2_000_000
 
 /** From frames a second: the highest rate, the wanted one and the lowest. */
@@ -23,8 +29,14 @@ export function frameTimes(highest = 120, wanted = 30, lowest = 15): FrameTimes 
 export class FrameBudget {
   triangles = FIRST
   times = frameTimes()
-  private lastBegin = -1
+  private lastBegun = -1
+  /** When there was something to draw; -1 after a rest. */
+  private lastDrawn = -1
+  /** How many times `triangles` were drawn then. */
+  private portions = 1
   private average = 0
+  /** Grows with each picture that took too long, though it showed few triangles. */
+  private waits = 0
 
   constructor() {
     if (!isMobileDevice()) return
@@ -36,18 +48,41 @@ export class FrameBudget {
 
   /** A picture begins. `wasCut` tells that the last one was given less than there was to draw. */
   begin(timeStamp: number, wasCut: boolean): void {
-    const { times, lastBegin } = this
-    this.lastBegin = timeStamp
-    if (lastBegin < 0) return
-    // A single long pause has other reasons.
-    const interval = Math.min(timeStamp - lastBegin, 2 * times.max)
-    this.average = 0.75 * this.average + 0.25 * interval
-    this.triangles = Math.max(this.triangles * changeFor(this.average, wasCut, times), FEWEST)
+    this.measure(timeStamp)
+    this.lastBegun = timeStamp
+    const { times } = this
+    const change = changeFor(this.average, wasCut, times)
+    const isCrawling = this.average > times.max && (this.waits >= 2 || this.triangles < FEWEST)
+    this.triangles = Math.max(this.triangles * change, isCrawling ? LEAST : Math.min(this.triangles, FEWEST))
+    // What will come of a large step shows only in the pictures that follow.
+    if (this.average > times.max) this.average = times.target
   }
 
-  /** The next picture does not follow at once. */
-  rest(): void {
-    this.lastBegin = -1
+  /** The same picture goes on. While the view rests, only a finger that comes back has to wait for more. */
+  goOn(timeStamp: number): number {
+    this.measure(timeStamp)
+    if (timeStamp < this.lastBegun + RESTS) return this.triangles
+    const triangles = Math.max(this.triangles, Math.min(4 * this.triangles, FEWEST))
+    this.portions = triangles / this.triangles
+    return triangles
+  }
+
+  private measure(timeStamp: number): void {
+    const { times, lastDrawn, portions } = this
+    this.lastDrawn = timeStamp
+    this.portions = 1
+    if (lastDrawn < 0) return
+    const interval = (timeStamp - lastDrawn) / portions
+    // A single long pause has other reasons.
+    this.average = 0.75 * this.average + 0.25 * Math.min(interval, 2 * times.max)
+    const isWaiting = interval > TOO_LONG && this.triangles <= FEWEST
+    this.waits = isWaiting ? this.waits + 1 : Math.max(this.waits - 0.5, 0)
+  }
+
+  /** Nothing is drawn now, but the GPU may have held up this frame with what it got before. */
+  rest(timeStamp: number): void {
+    this.measure(timeStamp)
+    this.lastDrawn = -1
   }
 }
 

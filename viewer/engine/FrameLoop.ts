@@ -145,7 +145,8 @@ export class FrameLoop {
     }
     try {
       if (needsClear || needsRender) this.beginPass(frame)
-      else this.budget.rest()
+      else if (engine.modelQueue().isDone()) this.budget.rest(timeStamp)
+      else if (engine.progressiveRender) frame.triangles = this.budget.goOn(timeStamp)
       this.draw(frame)
       this.wasCut = frame.triangles <= 0
     } catch (error) {

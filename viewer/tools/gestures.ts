@@ -54,6 +54,11 @@ interface Session {
   firstMultiple: unknown
 }
 type Manager = HammerManager & { session: Session }
+interface PressRecognizer extends Recognizer {
+  options: { threshold: number }
+  state: number
+  emit(input?: HammerInput): void
+}
 
 /** Hands on every gesture, tap and press on the element. */
 export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) => void): TouchWatch {
@@ -63,6 +68,7 @@ export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) =
   let pressed = false
 
   const measure = measureWith(manager)
+  pressOnlyStillFingers(manager)
   manager.on('hammer.input', (input) => {
     measure(input)
     if (!pressed || !input.isFinal) return
@@ -137,6 +143,7 @@ export function watchTaps(element: HTMLElement, hand: (event: GestureEvent) => v
     ],
   }) as Manager
   const measure = measureWith(manager)
+  pressOnlyStillFingers(manager)
   let pressed = false
   manager.on('hammer.input', (input) => {
     measure(input)
@@ -219,6 +226,29 @@ function measureWith(manager: Manager): (input: HammerInput) => void {
     input.rotation = rotation
     fingers = lifting ? 0 : input.pointers.length
     if (lifting) manager.session.firstMultiple = null
+  }
+}
+
+/**
+ * When the time of a press is over, a page that is busy drawing may not have heard yet that the finger has moved on.
+ * The next frame tells.
+ */
+function pressOnlyStillFingers(manager: Manager): void {
+  let latest: HammerInput
+  manager.on('hammer.input', (input) => {
+    latest = input
+  })
+  const press = manager.get('press') as PressRecognizer
+  const emit = press.emit.bind(press)
+  press.emit = (input) => {
+    // With an input it is about the end of a press.
+    if (input) return emit(input)
+    requestAnimationFrame(() => {
+      const { isFinal, distance, pointers } = latest
+      if (isFinal || pointers.length > 1 || distance >= press.options.threshold) return
+      press.state = Hammer.STATE_RECOGNIZED
+      emit()
+    })
   }
 }
 

@@ -98,6 +98,17 @@ test('a tap counts by the time of the finger, however late the page hears of it'
   expect(recorder.events.map(({ type }) => type)).toEqual(['singletap'])
 })
 
+test('a finger that moves while a picture takes long presses nothing', async () => {
+  const late: FrameRequestCallback[] = []
+  const frames = vi.spyOn(window, 'requestAnimationFrame').mockImplementation((run) => late.push(run))
+  await touch('100,300 | wait 600 | 160,300')
+  frames.mockRestore()
+  for (const run of late) run(0)
+  await touch('220,300 | up')
+  const types = recorder.events.map(({ type }) => type)
+  expect(types.filter((type) => type !== 'dragmove')).toEqual(['dragstart', 'dragend'])
+})
+
 test('without two-finger gestures the page keeps them, and one finger still orbits', async () => {
   const handler = viewer.controller.getTool('gestures') as GestureHandler
   await touch('100,300 200,300 | > 100,400 200,400')
