@@ -22,12 +22,13 @@ test.each([
   const main = phone.locator('main')
   const cards = phone.locator('a.card')
   const card = cards.filter({ hasText: '第5项。' })
+  // All of them: where a list ends too early, nothing can stay in its place until the rest has come.
   await expect
     .poll(async () => {
       await main.evaluate((list) => list.scrollTo(0, list.scrollHeight))
-      return card.count()
+      return cards.count()
     })
-    .toBe(1)
+    .toBe(TASKS.length)
   await card.scrollIntoViewIfNeeded()
   const place = async () => Math.round((await card.boundingBox())?.y ?? 0)
   const before = await place()
