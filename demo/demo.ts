@@ -35,9 +35,10 @@ Initializer({ env: 'Local' }, () => {
 function open({ id, name, file, extensions }: Sample): void {
   history.replaceState(null, '', `?sample=${id}`)
   for (const button of strip.children) {
-    button.ariaCurrent = String(button.textContent === name)
+    const isOpen = button.textContent === name
+    button.ariaCurrent = String(isOpen)
     // A phone is narrower than the strip.
-    if (button.textContent === name) button.scrollIntoView()
+    if (isOpen) button.scrollIntoView()
   }
   viewer.tearDown()
   viewer.setUp({ extensions, defaultModelStructureTitle: name, viewableName: name })

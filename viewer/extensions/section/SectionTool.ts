@@ -39,7 +39,6 @@ export class SectionTool extends ToolInterface {
   private activeMode = ''
   private active = false
   private isDragging = false
-  private isFingerDown = false
   private planeOn = true
   /** Until the mouse is first over the section; then it shows only there. */
   private visibleAtFirst = true
@@ -252,16 +251,13 @@ export class SectionTool extends ToolInterface {
 
   override handleGesture(event: ToolGestureEvent): boolean {
     if (event.type === 'dragstart') {
-      this.isFingerDown = true
       // By now the finger has left the handle that it went down on.
       const { x: clientX, y: clientY } = event.start
       return this.press({ pointers: [{ clientX, clientY }] }, 0)
     }
-    if (!this.isFingerDown) return false
+    if (!this.isDragging) return false
     if (event.type === 'dragmove') return this.move(event)
-    if (event.type !== 'dragend') return false
-    this.isFingerDown = false
-    return this.letGo()
+    return event.type === 'dragend' && this.letGo()
   }
 
   /** A finger that is held still opens nothing while somebody sections. */

@@ -182,11 +182,13 @@ export class LayersPanel extends DockingPanel {
 
   private showMatching(text: string): void {
     const { viewer, layersRoot } = this
-    if (!text) viewer.setLayerVisible(null, true)
-    if (!text || !layersRoot) return
-    const found = findLayers(layersRoot, text)
-    viewer.setLayerVisible(found, true, true)
-    if (found[0]) this.tree?.scrollTo(found[0])
+    if (!text) {
+      viewer.setLayerVisible(null, true)
+    } else if (layersRoot) {
+      const found = findLayers(layersRoot, text)
+      viewer.setLayerVisible(found, true, true)
+      if (found[0]) this.tree?.scrollTo(found[0])
+    }
   }
 }
 
