@@ -15,6 +15,7 @@ export { FovTool } from './tools/FovTool'
 export { HotGestureTool } from './tools/HotGestureTool'
 export { WorldUpTool } from './tools/worldUp/WorldUpTool'
 export { GuiViewer3D } from './ui/gui/GuiViewer3D'
+export { addToolButton, type ToolButton } from './ui/gui/toolButton'
 export { TOOLBAR } from './ui/gui/toolbar'
 export { TOOLBAR_CREATED_EVENT } from './ui/gui/toolbarReady'
 /** Building blocks of the interface, for pages and extensions with one of their own. */

@@ -55,8 +55,9 @@ export class NavigationTools {
     const { controller, pushedTool } = this
     if (this.defaultTool) controller.deactivateTool(this.defaultTool)
     if (pushedTool) controller.deactivateTool(pushedTool)
-    controller.activateTool(toolName)
+    // Who hears of the change asks which one it is.
     this.defaultTool = toolName
+    controller.activateTool(toolName)
     if (pushedTool) controller.activateTool(pushedTool)
   }
 

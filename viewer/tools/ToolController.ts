@@ -141,6 +141,11 @@ export class ToolController {
     return true
   }
 
+  /** Whether it is on the stack, at whatever height. */
+  isToolActive(name: string): boolean {
+    return this.stack.has(name)
+  }
+
   getActiveToolName(): string {
     return this.stack.top?.name ?? DEFAULT_TOOL
   }

@@ -18,6 +18,10 @@ export class ToolStack {
     return this.entries.at(-1)
   }
 
+  has(name: string): boolean {
+    return this.entries.some((entry) => entry.name === name)
+  }
+
   push(tool: Tool, name: string, viewer: ToolViewer): void {
     const interceptor = this.top?.name === INTERCEPTOR ? this.entries.pop() : undefined
     tool.activeName = name

@@ -1,19 +1,24 @@
 import { Extension } from '../../core/Extension'
-import { KeyCode } from '../../shared/keyCodes'
 import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
-import { whenToolbarReady } from '../../ui/gui/toolbarReady'
-import { Button } from '../../ui/toolbar/Button'
+import { addToolButton, type ToolButton } from '../../ui/gui/toolButton'
 import type { Measurement } from './MeasuredPair'
 import { MeasurePanel } from './MeasurePanel'
 import { MeasureTool } from './MeasureTool'
 import { isUnit, precisionsFor, precisionsOf, UNITS, type UnitOption } from './units'
 
-const ESCAPE_HOTKEY = 'Kelvoran.Measure.Hotkeys.Escape'
+const BUTTON: ToolButton = {
+  id: 'toolbar-measureTool',
+  tip: 'Measure',
+  icon: 'kelv-icon-measure',
+  isFirst: true,
+  tool: 'measure',
+  widerThan: 700,
+  beside: [],
+}
 
 /** Distances and angles in the loaded model, for users and by script. */
 export class MeasureExtension extends Extension {
   private tool: MeasureTool | null = null
-  private button: Button | undefined
 
   override load(): boolean {
     if (!this.viewer.toolController) return false
@@ -21,15 +26,13 @@ export class MeasureExtension extends Extension {
     this.tool = tool
     this.own.tool(tool)
     if (this.viewer instanceof GuiViewer3D) this.addPanel(this.viewer, tool)
-    this.own.add(whenToolbarReady(this.viewer, (gui) => this.createUI(gui)))
+    this.own.add(addToolButton(this.viewer, BUTTON))
     return true
   }
 
   override unload(): boolean {
-    const wasActive = this.isActive()
     super.unload()
     this.tool = null
-    if (wasActive) this.viewer.impl.disableRollover(false)
     return true
   }
 
@@ -70,18 +73,9 @@ export class MeasureExtension extends Extension {
 
   /** Answers whether that is a change. The controller refuses while a drag is under way. */
   enableMeasureTool(enable: boolean): boolean {
-    const { toolController, impl } = this.viewer
-    const isChange = this.isActive() !== enable
-    if (
-      isChange &&
-      !(enable ? toolController.activateTool('measure') : toolController.deactivateTool('measure'))
-    ) {
-      this.showState()
-      return false
-    }
-    impl.disableRollover(enable)
-    this.showState()
-    return isChange
+    if (this.isActive() === enable) return false
+    const { toolController } = this.viewer
+    return enable ? toolController.activateTool('measure') : toolController.deactivateTool('measure')
   }
 
   private addPanel(gui: GuiViewer3D, tool: MeasureTool): void {
@@ -100,35 +94,5 @@ export class MeasureExtension extends Extension {
       gui.removePanel(panel)
       panel.uninitialize()
     })
-  }
-
-  private createUI({ modelTools }: GuiViewer3D): void {
-    const button = new Button('toolbar-measureTool')
-    button.setToolTip('Measure')
-    button.setIcon('kelv-icon-measure')
-    button.onClick = () => this.enableMeasureTool(!this.isActive())
-    button.addEventListener(Button.Event.STATE_CHANGED, ({ state }) => {
-      if (state !== Button.State.DISABLED) this.enableMeasureTool(state === Button.State.ACTIVE)
-    })
-    modelTools.addControl(button, { index: 0 })
-    this.button = button
-    this.own.add(() => {
-      this.button = undefined
-      modelTools.removeControl(button)
-    })
-    this.own.hotkeys(ESCAPE_HOTKEY, [{ keycodes: [KeyCode.ESCAPE], onRelease: () => this.escape() }])
-  }
-
-  /** Also true when a drag holds the tool: the key then closes nothing else. */
-  private escape(): boolean {
-    const wasActive = this.isActive()
-    this.enableMeasureTool(false)
-    return wasActive
-  }
-
-  /** A disabled button stays so. */
-  private showState(): void {
-    const { ACTIVE, INACTIVE, DISABLED } = Button.State
-    if (this.button?.getState() !== DISABLED) this.button?.setState(this.isActive() ? ACTIVE : INACTIVE)
   }
 }

@@ -85,6 +85,7 @@ export class MeasureTool extends MeasuredPair implements Tool {
     this.indicator.activate()
     this.takeUnits()
     this.viewer.clearSelection()
+    this.viewer.impl.disableRollover(true)
     this.viewer.toolController.activateTool(this.snapper.getName())
     this.own.listen(RESET_EVENT, () => this.clearMeasurement())
     this.own.listen(MODEL_UNLOADED_EVENT, () => this.clearMeasurement())
@@ -100,6 +101,7 @@ export class MeasureTool extends MeasuredPair implements Tool {
     this.clearMeasurement()
     this.indicator.destroy()
     if (this.snapper.isActive()) this.viewer.toolController.deactivateTool(this.snapper.getName())
+    this.viewer.impl.disableRollover(false)
     this.own.release()
     this.onChange()
   }

@@ -1,10 +1,8 @@
 import { Extension } from '../../core/Extension'
-import { GEOMETRY_LOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
+import { GEOMETRY_LOADED_EVENT, RESET_EVENT, TOOL_CHANGE_EVENT } from '../../shared/eventNames'
 import { KeyCode } from '../../shared/keyCodes'
-import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
-import { whenToolbarReady } from '../../ui/gui/toolbarReady'
+import { addToolButton, type ToolButton } from '../../ui/gui/toolButton'
 import { Button } from '../../ui/toolbar/Button'
-import { ComboButton } from '../../ui/toolbar/ComboButton'
 import { AXES } from './Section'
 import { SectionTool } from './SectionTool'
 
@@ -27,7 +25,6 @@ export class SectionExtension extends Extension {
   tool: SectionTool | null = null
   /** The latest choice. */
   sectionStyle: SectionStyle | null = null
-  private sectionToolButton: ComboButton | null = null
   private readonly choices = new Map<SectionStyle, Button>()
 
   override load(): boolean {
@@ -36,7 +33,8 @@ export class SectionExtension extends Extension {
     this.tool = new SectionTool(viewer)
     this.sectionStyle = null
     own.tool(this.tool)
-    own.add(whenToolbarReady(viewer, (gui) => this.createUI(gui)))
+    own.add(addToolButton(viewer, this.button()))
+    own.listen(GEOMETRY_LOADED_EVENT, () => this.setPictures())
     own.listen(RESET_EVENT, () => this.onReset())
     own.hotkeys(this.HOTKEYS_ID, [{ keycodes: [KeyCode.ESCAPE], onRelease: () => this.escape() }])
     return true
@@ -73,7 +71,7 @@ export class SectionExtension extends Extension {
     if (!isKept) tool.setSection(style)
     else if (!wasActive) tool.attachControl(true)
     this.sectionStyle = style
-    this.showState()
+    this.choices.get(style)?.setState(Button.State.ACTIVE)
     return true
   }
 
@@ -83,7 +81,6 @@ export class SectionExtension extends Extension {
     const wasActive = this.isActive()
     if (enable && !wasActive && !impl.getVisibleBounds().isEmpty()) toolController.activateTool('section')
     if (!enable && wasActive) toolController.deactivateTool('section')
-    this.showState()
     return this.isActive() !== wasActive
   }
 
@@ -100,34 +97,26 @@ export class SectionExtension extends Extension {
 
   // --- Toolbar ------------------------------------------------------------------------------------------------
 
-  private createUI({ modelTools }: GuiViewer3D): void {
-    const combo = new ComboButton('toolbar-sectionTool')
-    combo.setToolTip('Section analysis')
-    combo.setIcon('kelv-icon-section-analysis')
-    this.createSubmenu(combo)
-    this.own.listen(GEOMETRY_LOADED_EVENT, () => this.setPictures())
-    modelTools.addControl(combo, { index: Math.max(modelTools.indexOf('toolbar-resetTool'), 0) })
-    this.sectionToolButton = combo
-    this.own.add(() => {
-      modelTools.removeControl(combo)
-      this.sectionToolButton = null
-      this.choices.clear()
-    })
-  }
-
-  private createSubmenu(combo: ComboButton): void {
-    for (const { style, id, tip, icon } of CHOICES) {
-      const button = new Button(`toolbar-sectionTool-${id}`)
-      button.setToolTip(tip)
-      button.setIcon(icon)
-      // The combo button runs this too, when it shows the choice.
-      button.onClick = ({ target }) => {
-        const isOn = this.isActive() && button.getState() === Button.State.ACTIVE
-        if (isOn) this.enableSectionTool(false)
-        else this.setSectionStyle(style, !button.container.contains(target as Node))
-      }
-      combo.addControl(button)
-      this.choices.set(style, button)
+  private button(): ToolButton {
+    return {
+      id: 'toolbar-sectionTool',
+      tip: 'Section analysis',
+      icon: 'kelv-icon-section-analysis',
+      before: 'toolbar-resetTool',
+      isFirst: true,
+      widerThan: 700,
+      beside: [],
+      choices: CHOICES.map(({ style, id, tip, icon }) => ({
+        id: `toolbar-sectionTool-${id}`,
+        tip,
+        icon,
+        switches: {
+          isOn: () => this.isActive() && this.sectionStyle === style,
+          turn: (on, isAgain) => (on ? this.setSectionStyle(style, isAgain) : this.enableSectionTool(false)),
+          follow: (show, own) => own.listen(TOOL_CHANGE_EVENT, show),
+        },
+        onMade: (button) => this.choices.set(style, button),
+      })),
     }
   }
 
@@ -144,13 +133,5 @@ export class SectionExtension extends Extension {
       const axis = (['X', 'Y', 'Z'] as const).find(isSeen) ?? style
       this.choices.get(style)?.setIcon(`kelv-icon-plane-${axis.toLowerCase()}`)
     }
-  }
-
-  /** The choice whose section is on is active, and the combo button with it. */
-  private showState(): void {
-    const { ACTIVE, INACTIVE } = Button.State
-    const isActive = this.isActive()
-    if (isActive && this.sectionStyle) this.choices.get(this.sectionStyle)?.setState(ACTIVE)
-    this.sectionToolButton?.setState(isActive ? ACTIVE : INACTIVE)
   }
 }

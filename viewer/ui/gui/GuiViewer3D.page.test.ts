@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page as browserPage, cdp, userEvent } from 'vitest/browser'
 import { heard } from '../../../test/fixtures/pageViewer'
+import { mouse } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
 import {
   ApplicationScreenModeDelegate,
@@ -8,11 +9,14 @@ import {
   type ScreenModeValue,
 } from '../../foundation/ScreenModeDelegate'
 import '../../full'
+import { ToolInterface } from '../../tools/ToolInterface'
 import type { SettingsPanel } from '../panels/SettingsPanel'
 import { Button } from '../toolbar/Button'
 import { AlertBox } from '../widgets/AlertBox'
 import { DockingPanel } from '../widgets/DockingPanel'
 import { GuiViewer3D, sceneKindOf } from './GuiViewer3D'
+import { addToolButton, type ToolButton } from './toolButton'
+import { EXPLODE_BUTTON } from './toolbar'
 
 let page: HTMLElement
 let viewer: GuiViewer3D
@@ -160,58 +164,81 @@ test('Escape closes one thing at a time, what came last first', async () => {
   }
 })
 
+/** A button for a tool that does nothing, unless the viewer has one of that name. */
+function addTool(name: string, about: Partial<ToolButton> = {}): () => void {
+  const { toolController } = viewer
+  if (!toolController.getTool(name)) {
+    toolController.registerTool(Object.assign(new ToolInterface(), { names: [name] }))
+  }
+  return addToolButton(viewer, { id: `toolbar-${name}`, icon: 'kelv-icon-pan', tool: name, ...about })
+}
+const buttonOf = (name: string) => page.querySelector(`#toolbar-${name}`) as HTMLElement
+const isLit = (name: string) => buttonOf(name).classList.contains('active')
+
 test('tools that don’t go together switch each other off', async () => {
   await load('house.vkt')
-  const allowed: Record<string, string[]> = { panTool: ['explodeTool'], measureTool: [], explodeTool: [] }
-  const made = new Map(
-    ['panTool', 'measureTool', 'sectionTool'].map((name) => {
-      const button = new Button(`toolbar-${name}`)
-      const { ACTIVE, INACTIVE } = Button.State
-      button.onClick = () => button.setState(button.getState() === ACTIVE ? INACTIVE : ACTIVE)
-      viewer.modelTools.addControl(button)
-      button.setDisplay('block')
-      return [name, button]
-    }),
-  )
-  made.set('explodeTool', viewer.modelTools.getControl('toolbar-explodeTool') as Button)
-  const press = (name: string) => made.get(name)?.icon.click()
-  const active = () =>
-    [...made].filter(([, button]) => button.getState() === Button.State.ACTIVE).map(([name]) => name)
-  for (const [second, stay] of Object.entries(allowed)) {
-    for (const first of made.keys()) {
+  addTool('pan', { group: 'navTools', beside: [EXPLODE_BUTTON] })
+  addTool('ruler', { beside: [] })
+  addTool('knife', { beside: [] })
+  addTool('lamp')
+  const names = ['pan', 'ruler', 'knife', 'explodeTool', 'lamp']
+  const stay: Record<string, string[]> = { pan: ['explodeTool', 'lamp'], lamp: names }
+  for (const second of names) {
+    for (const first of names) {
       if (first === second) continue
-      press(first)
-      press(second)
-      expect(active().sort(), `${first}, then ${second}`).toEqual(
-        [second, ...stay.filter((n) => n === first)].sort(),
+      buttonOf(first).click()
+      buttonOf(second).click()
+      const wanted = names.filter(
+        (name) => name === second || (name === first && (stay[second] ?? ['lamp']).includes(first)),
       )
-      for (const name of active()) press(name)
+      expect(names.filter(isLit), `${first}, then ${second}`).toEqual(wanted)
+      for (const name of wanted) buttonOf(name).click()
     }
   }
-  press('measureTool')
-  viewer.modelTools.removeControl('toolbar-measureTool')
-  press('sectionTool')
-  press('panTool')
-  expect(active()).toEqual(['panTool', 'measureTool'])
 })
 
-test.each([
-  [310, 'explodeTool'],
-  [700, 'measureTool'],
-  [740, 'panTool'],
-])('more than %i pixels show %s', async (width, name) => {
+test('a button follows its tool, whoever started it, and Escape ends it', async () => {
+  const remove = addTool('ruler')
   await load('house.vkt')
-  const group = name === 'panTool' ? viewer.navTools : viewer.modelTools
-  if (!group.getControl(`toolbar-${name}`)) group.addControl(new Button(`toolbar-${name}`))
-  const isShown = () => {
+  const { toolController } = viewer
+  toolController.activateTool('ruler')
+  expect(isLit('ruler')).toBe(true)
+  viewer.select((viewer.impl.model?.getRootId() as number) + 1)
+  // Keys go to where the pointer is.
+  await mouse.move(100, 200)
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => isLit('ruler')).toBe(false)
+  expect(toolController.isToolActive('ruler')).toBe(false)
+  expect(viewer.getSelectionCount()).toBe(1)
+  toolController.setIsLocked(true)
+  buttonOf('ruler').click()
+  expect(isLit('ruler')).toBe(false)
+  toolController.setIsLocked(false)
+  remove()
+  expect(buttonOf('ruler')).toBe(null)
+})
+
+test('each cause hides a button by itself', async () => {
+  await load('house.vkt')
+  addTool('pan', { group: 'navTools', widerThan: 740, action: 'pan' })
+  const pan = viewer.navTools.getControl('toolbar-pan') as Button
+  const isShown = (width = 741) => {
     viewer.updateToolbarButtons(width, 600)
-    const before = group.getControl(`toolbar-${name}`)?.container.offsetWidth
-    viewer.updateToolbarButtons(width + 1, 600)
-    return [before, group.getControl(`toolbar-${name}`)?.container.offsetWidth].map(Boolean)
+    return buttonOf('pan').offsetWidth > 0
   }
-  expect(isShown()).toEqual([false, true])
-  viewer.navigation.setIsLocked(true)
-  expect(isShown()).toEqual([false, name !== 'panTool'])
+  expect([isShown(740), isShown()]).toEqual([false, true])
+  const causes: ((hides: boolean) => unknown)[] = [
+    (hides) => pan.setVisible(!hides),
+    (hides) => viewer.navTools.setCollapsed(hides),
+    (hides) => viewer.navigation.setIsLocked(hides),
+  ]
+  for (const cause of causes) {
+    cause(true)
+    for (const other of causes) if (other !== cause) other(false)
+    expect(isShown()).toBe(false)
+    cause(false)
+    expect(isShown()).toBe(true)
+  }
 })
 
 test('panels stay inside the viewer and above its toolbar', async () => {

@@ -39,9 +39,9 @@ import { closeOne } from './escapeChain'
 import { holdToolByKeys } from './heldTools'
 import { fullscreenIcon, keepPanelsInside, type PanelArea, showButtonsThatFit } from './layout'
 import { addDivider, addOptionList, addOptionToggle } from './menuRows'
-import { keepToolsApart } from './modality'
 import { setPanel } from './panelSlots'
 import { SceneInterface } from './sceneInterface'
+import type { PlacedButton } from './toolButton'
 import { addExplodeSlider, makeToolbar } from './toolbar'
 import { TOOLBAR_CREATED_EVENT } from './toolbarReady'
 import './gui.css'
@@ -64,6 +64,8 @@ export class GuiViewer3D extends Viewer3D {
   declare navTools: RadioButtonGroup
   declare modelTools: ControlGroup
   declare settingsTools: ControlGroup & { [Name in SettingsButton]?: Button }
+  /** All whose needs the toolbar knows. */
+  readonly toolButtons = new Set<PlacedButton>()
   centerToolBar: (() => void) | null = null
   explodeSlider: HTMLInputElement | null = null
 
@@ -181,6 +183,7 @@ export class GuiViewer3D extends Viewer3D {
     this.renderoptions = null
     this.toolbar?.container.remove()
     this.toolbar = this.centerToolBar = null
+    this.toolButtons.clear()
     Object.assign(this, { navTools: null, modelTools: null, settingsTools: null })
   }
 
@@ -237,7 +240,6 @@ export class GuiViewer3D extends Viewer3D {
     this.cubrixUi ??= new CubrixUi(this)
     this.cubrixUi.create()
     this.scene.followChanges()
-    this.initModality()
     this.resize()
     this.fitToolbar()
   }
@@ -298,10 +300,8 @@ export class GuiViewer3D extends Viewer3D {
     if (this.scene) addExplodeSlider(this, this.scene.own)
   }
 
-  /** Tools that don't go together switch each other off. */
-  initModality(): void {
-    if (this.toolbar && this.scene) keepToolsApart(this.toolbar.container, this.scene.own.signal)
-  }
+  /** Each button ends what doesn't go with it. This stays for callers of an older interface. */
+  initModality(): void {}
 
   initEscapeHandlers(): void {
     this.life.listen(ESCAPE_EVENT, () => closeOne(this))

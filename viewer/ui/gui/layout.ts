@@ -1,45 +1,16 @@
 import { ScreenMode, type ScreenModeValue } from '../../foundation/ScreenModeDelegate'
-import type { NavigationAction } from '../../navigation/NavigationSettings'
-import type { ControlGroup } from '../toolbar/ControlGroup'
 import type { DockingPanel } from '../widgets/DockingPanel'
 import type { GuiViewer3D } from './GuiViewer3D'
 
-type Group = 'modelTools' | 'navTools'
-
-/** The least width of the viewer, in pixels, that shows a button; and the action that must be enabled for it. */
-const ROOM_FOR: [id: string, group: Group, moreThan: number, action?: NavigationAction][] = [
-  ['toolbar-explodeTool', 'modelTools', 310],
-  ['toolbar-collaborateTool', 'modelTools', 380],
-  ['toolbar-cameraSubmenuTool', 'navTools', 515],
-  ['toolbar-measureTool', 'modelTools', 700],
-  ['toolbar-sectionTool', 'modelTools', 700],
-  ['toolbar-tarvikTool', 'navTools', 740, 'walk'],
-  ['toolbar-firstPersonTool', 'navTools', 740, 'walk'],
-  ['toolbar-zoomTool', 'navTools', 740, 'zoom'],
-  ['toolbar-panTool', 'navTools', 740, 'pan'],
-  ['toolbar-orbitTools', 'navTools', 740, 'orbit'],
-]
-
-/** In the fly-out of the camera button, at any width. */
-const CAMERA_ACTIONS = [
-  ['toolbar-homeTool', 'gotoview'],
-  ['toolbar-fitToViewTool', 'gotoview'],
-  ['toolbar-focalLengthTool', 'fov'],
-  ['toolbar-rollTool', 'roll'],
-] as const
-
 /** Hides the buttons that have no room, or whose action is locked. */
-export function showButtonsThatFit(gui: GuiViewer3D, width: number): void {
-  if (!gui.toolbar) return
-  const isEnabled = (action?: NavigationAction) => !action || gui.navigation.isActionEnabled(action)
-  const show = (group: ControlGroup, id: string, isShown: boolean) =>
-    group.getControl(id)?.setDisplay(isShown ? 'block' : 'none')
-  for (const [id, group, moreThan, action] of ROOM_FOR) {
-    show(gui[group], id, width > moreThan && isEnabled(action))
+export function showButtonsThatFit({ navigation, toolButtons }: GuiViewer3D, width: number): void {
+  for (const placed of toolButtons) {
+    for (const { record, button } of [placed, ...placed.choices]) {
+      const { widerThan = 0, action } = record
+      const isFree = !action || navigation.isActionEnabled(action)
+      button.container.classList.toggle('kelv-no-room', !isFree || width <= widerThan)
+    }
   }
-  const camera = gui.navTools.getControl('toolbar-cameraSubmenuTool')
-  if (!camera || !('subMenu' in camera)) return
-  for (const [id, action] of CAMERA_ACTIONS) show(camera.subMenu as ControlGroup, id, isEnabled(action))
 }
 
 /** By its left side: a transform would catch the layer that closes the fly-outs. */

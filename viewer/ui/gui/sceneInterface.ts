@@ -1,13 +1,17 @@
 import { Belongings } from '../../core/Belongings'
 import { buildFlags } from '../../foundation/buildFlags'
 import { GEOMETRY_LOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
-import { Button } from '../toolbar/Button'
+import type { Button } from '../toolbar/Button'
 import { ControlGroup } from '../toolbar/ControlGroup'
 import { createDebugMenu } from './debugMenu'
 import type { GuiViewer3D, SceneKind } from './GuiViewer3D'
 import { centreToolbar } from './layout'
 import { createSettingsMenu } from './settingsMenu'
+import { placeButton } from './toolButton'
 import { addSettingsButton } from './toolbar'
+
+/** Pixels: what only developers use leaves first. */
+const ROOM_FOR_DEVELOPERS = 750
 
 /** What fills the toolbar for the models of one scene. All of it goes with `release`. */
 export class SceneInterface {
@@ -38,7 +42,11 @@ export class SceneInterface {
       this.addLayersButton()
     }
     this.addPropertiesButton()
-    this.settingsButton = addSettingsButton(gui, { id: 'settingsTool', tip: 'Settings', icon: 'settings' })
+    this.settingsButton = addSettingsButton(gui, this.own, {
+      id: 'toolbar-settingsTool',
+      tip: 'Settings',
+      icon: 'kelv-icon-settings',
+    })
     gui.createViewerOptionsMenu(kind)
     if (buildFlags.ENABLE_DEBUG && kind === '3d') this.addRenderingButton()
     this.addFullscreenButton()
@@ -46,11 +54,13 @@ export class SceneInterface {
   }
 
   addDebugTools(): void {
-    const group = new ControlGroup('debugTools')
-    this.debugButton = new Button('toolbar-debugTool')
-    this.debugButton.setIcon('kelv-icon-bug')
-    group.addControl(this.debugButton)
-    this.gui.toolbar?.addControl(group)
+    const group = 'debugTools'
+    this.gui.toolbar?.addControl(new ControlGroup(group))
+    this.debugButton = placeButton(
+      this.gui,
+      { id: 'toolbar-debugTool', icon: 'kelv-icon-bug', group, widerThan: ROOM_FOR_DEVELOPERS },
+      this.own,
+    )
     this.gui.createDebugSubmenu(this.debugButton)
   }
 
@@ -89,47 +99,48 @@ export class SceneInterface {
 
   private addStructureButton(): void {
     const { gui } = this
-    addSettingsButton(gui, {
-      id: 'modelStructureTool',
-      tip: 'Model browser',
-      icon: 'structure',
-      name: 'structurebutton',
-      onClick: () => gui.showModelStructurePanel(!gui.modelstructure?.isVisible()),
-    })
+    const onClick = () => gui.showModelStructurePanel(!gui.modelstructure?.isVisible())
+    addSettingsButton(
+      gui,
+      this.own,
+      { id: 'toolbar-modelStructureTool', tip: 'Model browser', icon: 'kelv-icon-structure', onClick },
+      'structurebutton',
+    )
   }
 
   private addLayersButton(): void {
     const { gui } = this
-    addSettingsButton(gui, {
-      id: 'layersTool',
-      tip: 'Layer Manager',
-      icon: 'layers',
-      name: 'layerButton',
-      onClick: () => gui.showLayerManager(!gui.layersPanel?.isVisible()),
-    })
+    const onClick = () => gui.showLayerManager(!gui.layersPanel?.isVisible())
+    addSettingsButton(
+      gui,
+      this.own,
+      { id: 'toolbar-layersTool', tip: 'Layer Manager', icon: 'kelv-icon-layers', onClick },
+      'layerButton',
+    )
   }
 
   private addPropertiesButton(): void {
     const { gui } = this
-    const button = addSettingsButton(gui, {
-      id: 'propertiesTool',
-      tip: 'Properties',
-      icon: 'properties',
-      name: 'propertiesbutton',
-      onClick: () => {
-        const panel = gui.getPropertyPanel(true)
-        panel?.setVisible(!panel.isVisible())
-      },
-    })
+    const onClick = () => {
+      const panel = gui.getPropertyPanel(true)
+      panel?.setVisible(!panel.isVisible())
+    }
+    const button = addSettingsButton(
+      gui,
+      this.own,
+      { id: 'toolbar-propertiesTool', tip: 'Properties', icon: 'kelv-icon-properties', onClick },
+      'propertiesbutton',
+    )
     button.setVisible(!gui.prefs.get('openPropertiesOnSelect'))
   }
 
   private addRenderingButton(): void {
     const { gui } = this
-    addSettingsButton(gui, {
-      id: 'renderOptionsTool',
+    addSettingsButton(gui, this.own, {
+      id: 'toolbar-renderOptionsTool',
       tip: 'Rendering options',
-      icon: 'settings-render',
+      icon: 'kelv-icon-settings-render',
+      widerThan: ROOM_FOR_DEVELOPERS,
       onClick: () => gui.showRenderingOptions(!gui.renderoptions?.isVisible()),
     })
   }
@@ -137,13 +148,21 @@ export class SceneInterface {
   private addFullscreenButton(): void {
     const { gui } = this
     if (!gui.canChangeScreenMode()) return
-    addSettingsButton(gui, {
-      id: 'fullscreenTool',
-      tip: 'Full screen',
-      icon: 'fullscreen',
-      name: 'fullscreenbutton',
-      onClick: () => gui.nextScreenMode(),
-    })
+    const onClick = () => {
+      gui.nextScreenMode()
+    }
+    addSettingsButton(
+      gui,
+      this.own,
+      {
+        id: 'toolbar-fullscreenTool',
+        tip: 'Full screen',
+        icon: 'kelv-icon-fullscreen',
+        onClick,
+        isLasting: true,
+      },
+      'fullscreenbutton',
+    )
     gui.updateFullscreenButton(gui.getScreenMode())
   }
 

@@ -1,13 +1,14 @@
 import type { Belongings } from '../../core/Belongings'
 import { element } from '../../foundation/dom'
 import { runtime } from '../../foundation/runtime'
-import { Button } from '../toolbar/Button'
+import type { Button } from '../toolbar/Button'
 import { ControlGroup } from '../toolbar/ControlGroup'
 import { RadioButtonGroup } from '../toolbar/RadioButtonGroup'
 import { ToolBar } from '../toolbar/ToolBar'
 import type { GuiViewer3D, SettingsButton } from './GuiViewer3D'
 import { giveUpFocus } from './menuRows'
 import { followPanel } from './panelSlots'
+import { placeButton, type ToolButton } from './toolButton'
 
 /** The groups that extensions put their buttons into. */
 export const TOOLBAR = {
@@ -30,19 +31,11 @@ export function makeToolbar(gui: GuiViewer3D): ToolBar {
 /** Adds a button of the viewer itself. The settings group knows some of them by name. */
 export function addSettingsButton(
   gui: GuiViewer3D,
-  {
-    id,
-    tip,
-    icon,
-    name,
-    onClick,
-  }: { id: string; tip: string; icon: string; name?: SettingsButton; onClick?(): void },
+  own: Belongings,
+  record: ToolButton,
+  name?: SettingsButton,
 ): Button {
-  const button = new Button(`toolbar-${id}`, { collapsible: name !== 'fullscreenbutton' })
-  button.setToolTip(tip)
-  button.setIcon(`kelv-icon-${icon}`)
-  if (onClick) button.onClick = onClick
-  gui.settingsTools.addControl(button)
+  const button = placeButton(gui, { ...record, group: 'settingsTools' }, own)
   if (name) {
     gui.settingsTools[name] = button
     followPanel(gui, name)
@@ -50,13 +43,11 @@ export function addSettingsButton(
   return button
 }
 
+/** Whoever moves the camera leaves the slider open. */
+export const EXPLODE_BUTTON = 'toolbar-explodeTool'
+
 /** A button that opens a slider above it, which pulls the model apart. */
 export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
-  const button = new Button('toolbar-explodeTool')
-  button.setToolTip('Explode model')
-  button.setIcon('kelv-icon-explode')
-  gui.modelTools.addControl(button, { index: 0 })
-
   const slider = element('input', 'explode-slider')
   Object.assign(slider, { type: 'range', min: '0', max: '1', step: '0.01', value: '0' })
   const explode = () => gui.explode(Number(slider.value))
@@ -67,17 +58,11 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
   const popUp = element('div', 'explode-submenu ios', {}, slider)
   popUp.addEventListener('click', (event) => event.stopPropagation())
   popUp.style.display = 'none'
-  gui.modelTools.container.append(popUp)
-  gui.explodeSlider = slider
 
-  button.onClick = () => {
-    const state = button.getState()
-    if (state === Button.State.DISABLED) return
-    const opens = state === Button.State.INACTIVE
-    button.setState(opens ? Button.State.ACTIVE : Button.State.INACTIVE)
+  const turn = (opens: boolean) => {
+    popUp.style.display = opens ? 'block' : 'none'
     const tip = button.container.querySelector<HTMLElement>('.kelv-control-tooltip')
     if (tip) tip.style.display = opens ? 'none' : ''
-    popUp.style.display = opens ? 'block' : 'none'
     if (opens) {
       runtime.logger?.log({ category: 'tool_changed', name: 'explode' })
       return
@@ -85,7 +70,23 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
     gui.explode(0)
     slider.value = '0'
   }
+  const button = placeButton(
+    gui,
+    {
+      id: EXPLODE_BUTTON,
+      tip: 'Explode model',
+      icon: 'kelv-icon-explode',
+      isFirst: true,
+      switches: { isOn: () => popUp.style.display === 'block', turn },
+      widerThan: 310,
+      beside: [],
+    },
+    own,
+  )
+  gui.modelTools.container.append(popUp)
+  gui.explodeSlider = slider
   own.add(() => {
+    popUp.remove()
     gui.explodeSlider = null
   })
 }
