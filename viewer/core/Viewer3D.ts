@@ -404,8 +404,9 @@ export class Viewer3D extends ViewOperations {
     if (this.config?.disableBrowserContextMenu !== false) {
       this.container.addEventListener('contextmenu', (event) => event.preventDefault(), { signal })
     }
+    // Other things may lie over the canvas.
     watchRightClicks(
-      this.canvas,
+      this.canvasWrap,
       () => this.navigation.getUseLeftHandedInput(),
       (event) => this.triggerContextMenu(event),
       signal,

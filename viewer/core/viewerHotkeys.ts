@@ -1,6 +1,7 @@
 import { ESCAPE_EVENT } from '../shared/eventNames'
 import { KeyCode } from '../shared/keyCodes'
-import { type Hotkey, theHotkeyManager } from '../tools/HotkeyManager'
+import { theHotkeyManager } from '../tools/HotkeyManager'
+import { holdToolByKeys } from './holdToolByKeys'
 import type { Viewer3D } from './Viewer3D'
 
 const FIT_TO_VIEW = 'Kelvoran.FitToView'
@@ -30,12 +31,12 @@ export function pushViewerHotkeys(viewer: Viewer3D): void {
     { keycodes: [KeyCode.HOME], onPress: home },
   ])
   theHotkeyManager.pushHotkeys(ESCAPE, [{ keycodes: [KeyCode.ESCAPE], onRelease: leave }])
-  pushHeldTool(viewer, PAN, 'pan', [KeyCode.SHIFT, KeyCode.SPACE])
+  holdToolByKeys(viewer, PAN, { tool: 'pan', keys: [[KeyCode.SHIFT], [KeyCode.SPACE]] })
 }
 
 /** For 3D models only. */
 export function pushOrbitHotkey(viewer: Viewer3D): void {
-  pushHeldTool(viewer, ORBIT, 'orbit', [KeyCode.ALT])
+  holdToolByKeys(viewer, ORBIT, { tool: 'orbit', keys: [[KeyCode.ALT]] })
 }
 
 export function popOrbitHotkey(): void {
@@ -44,16 +45,4 @@ export function popOrbitHotkey(): void {
 
 export function popViewerHotkeys(): void {
   for (const id of [FIT_TO_VIEW, HOME, ESCAPE, PAN, ORBIT]) theHotkeyManager.popHotkeys(id)
-}
-
-/** The tool is active for as long as one of the keys is held. */
-function pushHeldTool(viewer: Viewer3D, id: string, toolName: string, keys: number[]): void {
-  let previous: string
-  const onPress = () => {
-    previous = viewer.getActiveNavigationTool()
-    return viewer.setActiveNavigationTool(toolName)
-  }
-  const onRelease = () => viewer.setActiveNavigationTool(previous)
-  const hotkeys = keys.map((key): Hotkey => ({ keycodes: [key], onPress, onRelease }))
-  theHotkeyManager.pushHotkeys(id, hotkeys, { tryUntilSuccess: true })
 }

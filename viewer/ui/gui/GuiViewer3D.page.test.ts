@@ -256,6 +256,23 @@ test('panels stay inside the viewer and above its toolbar', async () => {
   expect(dimensions.height).toBe(600)
 })
 
+test('menus stay inside the viewer and above the toolbar', async () => {
+  await load('house.vkt')
+  const edges = (selector: string) => (page.querySelector(selector) as HTMLElement).getBoundingClientRect()
+  for (const [width, height, tool] of [
+    [760, 600, 'debugTool'],
+    [760, 150, 'settingsTool'],
+    [340, 350, 'settingsTool'],
+  ] as const) {
+    Object.assign(page.style, { width: `${width}px`, height: `${height}px` })
+    viewer.resize()
+    const [area, menu] = [edges('.kelv-viewing-viewer'), edges(`#toolbar-${tool}Submenu`)]
+    const room = [menu.left - area.left, menu.top - area.top, area.right - menu.right]
+    expect(Math.min(...room), `${tool} in ${width} x ${height}`).toBeGreaterThanOrEqual(8)
+    expect(menu.bottom).toBeLessThanOrEqual(edges('.kelv-toolbar').top)
+  }
+})
+
 test('the settings menu follows the language and the light in use', async () => {
   await setLanguage('zh-HANS')
   await load('house.vkt')

@@ -1,4 +1,5 @@
 import { Belongings } from '../../core/Belongings'
+import { type HeldTool, holdToolByKeys } from '../../core/holdToolByKeys'
 import { fileExtension, type ModelLoadOptions } from '../../core/ModelLoads'
 import { Viewer3D } from '../../core/Viewer3D'
 import type { ViewerConfig } from '../../core/ViewerConfig'
@@ -17,6 +18,7 @@ import {
   VIEWER_RESIZE_EVENT,
   VIEWER_STATE_RESTORED_EVENT,
 } from '../../shared/eventNames'
+import { KeyCode } from '../../shared/keyCodes'
 import { HotGestureTool } from '../../tools/HotGestureTool'
 import { CubrixUi } from '../CubrixUi'
 import type { LayersPanel } from '../panels/LayersPanel'
@@ -36,7 +38,6 @@ import type { DockingPanel } from '../widgets/DockingPanel'
 import { ProgressBar } from '../widgets/ProgressBar'
 import { Statistics } from './debugMenu'
 import { closeOne } from './escapeChain'
-import { holdToolByKeys } from './heldTools'
 import { fullscreenIcon, keepPanelsInside, type PanelArea, showButtonsThatFit } from './layout'
 import { addDivider, addOptionList, addOptionToggle } from './menuRows'
 import { setPanel } from './panelSlots'
@@ -54,6 +55,12 @@ export type SettingsButton = 'structurebutton' | 'layerButton' | 'propertiesbutt
 /** Extensions that may be left out, by their names in the configuration's `disabledExtensions`. */
 type DisabledExtensions = Partial<Record<'measure' | 'section', boolean>>
 
+/** By the ids of their hotkeys. */
+const HELD_TOOLS: Record<string, HeldTool> = {
+  'Kelvoran.FOV': { tool: 'fov', keys: [[KeyCode.CONTROL, KeyCode.SHIFT]], action: 'fov', isFor3D: true },
+  'Kelvoran.ROLL': { tool: 'worldup', keys: [[KeyCode.ALT, KeyCode.SHIFT]], action: 'roll' },
+}
+
 /**
  * The viewer with its whole interface: toolbar, panels, menus and orientation cube. They are made for the kind of model
  * that is loaded, and go with it.
@@ -64,8 +71,10 @@ export class GuiViewer3D extends Viewer3D {
   declare navTools: RadioButtonGroup
   declare modelTools: ControlGroup
   declare settingsTools: ControlGroup & { [Name in SettingsButton]?: Button }
-  /** All whose needs the toolbar knows. */
-  readonly toolButtons = new Set<PlacedButton>()
+  /** With what each has put into the viewer. */
+  readonly toolButtons = new Map<PlacedButton, Belongings>()
+  /** Menus and sliders, and the button that each opens above. */
+  readonly popUps = new Map<HTMLElement, Button>()
   centerToolBar: (() => void) | null = null
   explodeSlider: HTMLInputElement | null = null
 
@@ -175,6 +184,7 @@ export class GuiViewer3D extends Viewer3D {
   private releaseInterface(): void {
     this.scene?.release()
     this.scene = null
+    for (const own of [...this.toolButtons.values()]) own.release()
     for (const name of ['modelstructure', 'propertygrid', 'viewerSettingsPanel', 'layersPanel'] as const) {
       setPanel(this, name, null)
     }
@@ -183,7 +193,6 @@ export class GuiViewer3D extends Viewer3D {
     this.renderoptions = null
     this.toolbar?.container.remove()
     this.toolbar = this.centerToolBar = null
-    this.toolButtons.clear()
     Object.assign(this, { navTools: null, modelTools: null, settingsTools: null })
   }
 
@@ -230,7 +239,7 @@ export class GuiViewer3D extends Viewer3D {
   createUI(mode: SceneKind): void {
     if (this.scene) return
     this.getToolbar(true)
-    this.initHotkeys(mode)
+    this.initHotkeys()
     this.scene = new SceneInterface(this, mode)
     this.loadExtension('Kelvoran.DefaultTools.NavTools', { mode })
     this.initModelTools(mode)
@@ -288,8 +297,8 @@ export class GuiViewer3D extends Viewer3D {
   }
 
   /** Held keys borrow a tool. They stay until the viewer ends. */
-  initHotkeys(mode: SceneKind): void {
-    holdToolByKeys(this, this.life, mode)
+  initHotkeys(_mode?: SceneKind): void {
+    for (const [id, held] of Object.entries(HELD_TOOLS)) this.life.add(holdToolByKeys(this, id, held))
   }
 
   initModelTools(_mode?: SceneKind): void {

@@ -40,9 +40,6 @@ const ERRORS = [
   'BAD DATA NO VIEWABLE CONTENT',
 ]
 
-/** Pixels that stay free beside a menu that would leave the viewer. */
-const MARGIN = 10
-
 /** Statistics, languages and errors, for whoever develops with the viewer. */
 export function createDebugMenu(gui: GuiViewer3D, button: Button, own: Belongings): void {
   const menu = makeMenu('toolbar-debugToolSubmenu')
@@ -58,11 +55,8 @@ export function createDebugMenu(gui: GuiViewer3D, button: Button, own: Belonging
   addOptionList(menu, 'Error', ERRORS, 0, (index) => {
     ErrorHandler.reportError(gui.container, (index + 1) as ErrorCode, '')
   })
-  const { right } = hangOn(button, menu, gui.container)
-  const excess = right - gui.container.getBoundingClientRect().right
-  if (excess > 0) menu.style.left = `${-(excess + MARGIN)}px`
+  hangOn(gui, button, menu, own)
   openUnderPointer(button, menu, own)
-  own.add(() => menu.remove())
 }
 
 /** It stays open while something in it has the focus: an open list lies over the button. */

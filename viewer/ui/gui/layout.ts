@@ -1,10 +1,11 @@
 import { ScreenMode, type ScreenModeValue } from '../../foundation/ScreenModeDelegate'
+import type { Button } from '../toolbar/Button'
 import type { DockingPanel } from '../widgets/DockingPanel'
 import type { GuiViewer3D } from './GuiViewer3D'
 
 /** Hides the buttons that have no room, or whose action is locked. */
 export function showButtonsThatFit({ navigation, toolButtons }: GuiViewer3D, width: number): void {
-  for (const placed of toolButtons) {
+  for (const placed of toolButtons.keys()) {
     for (const { record, button } of [placed, ...placed.choices]) {
       const { widerThan = 0, action } = record
       const isFree = !action || navigation.isActionEnabled(action)
@@ -13,9 +14,25 @@ export function showButtonsThatFit({ navigation, toolButtons }: GuiViewer3D, wid
   }
 }
 
-/** By its left side: a transform would catch the layer that closes the fly-outs. */
-export function centreToolbar({ toolbar }: GuiViewer3D): void {
-  if (toolbar) toolbar.container.style.left = `calc(50% - ${toolbar.getDimensions().width / 2}px)`
+/** By its left side: a transform would catch the layer that closes the fly-outs. What hangs above it comes along. */
+export function centreToolbar({ toolbar, popUps, container }: GuiViewer3D): void {
+  if (!toolbar) return
+  toolbar.container.style.left = `calc(50% - ${toolbar.getDimensions().width / 2}px)`
+  for (const [popUp, button] of popUps) placeAbove(popUp, button, container)
+}
+
+/** Pixels that stay free between a menu and the viewer's edge. */
+const MARGIN = 10
+
+/** In the middle above the button, as far as the viewer has room there. */
+export function placeAbove(popUp: HTMLElement, { container }: Button, viewer: HTMLElement): void {
+  const area = viewer.getBoundingClientRect()
+  const button = container.getBoundingClientRect()
+  const { width, bottom } = popUp.getBoundingClientRect()
+  const middle = button.left + button.width / 2
+  const left = Math.max(area.left + MARGIN, Math.min(middle - width / 2, area.right - MARGIN - width))
+  popUp.style.left = `${left - (popUp.offsetParent?.getBoundingClientRect().left ?? 0)}px`
+  popUp.style.maxHeight = `${bottom - area.top - MARGIN}px`
 }
 
 export interface PanelArea {
@@ -27,7 +44,8 @@ export interface PanelArea {
 export function keepPanelsInside(gui: GuiViewer3D, panels: DockingPanel[], area: PanelArea): void {
   const { left, top } = gui.container.getBoundingClientRect()
   const width = Math.round(area.width)
-  const height = Math.round(area.height - (gui.toolbar?.getDimensions().height ?? 0))
+  const lift = Number.parseFloat(getComputedStyle(gui.container).getPropertyValue('--kelv-toolbar-lift'))
+  const height = Math.round(area.height - lift - (gui.toolbar?.getDimensions().height ?? 0))
   for (const { container } of panels) {
     const rect = container.getBoundingClientRect()
     if (!rect.width || !rect.height) continue

@@ -42,7 +42,7 @@ export class SceneInterface {
       this.addLayersButton()
     }
     this.addPropertiesButton()
-    this.settingsButton = addSettingsButton(gui, this.own, {
+    this.settingsButton = addSettingsButton(gui, {
       id: 'toolbar-settingsTool',
       tip: 'Settings',
       icon: 'kelv-icon-settings',
@@ -56,11 +56,12 @@ export class SceneInterface {
   addDebugTools(): void {
     const group = 'debugTools'
     this.gui.toolbar?.addControl(new ControlGroup(group))
-    this.debugButton = placeButton(
-      this.gui,
-      { id: 'toolbar-debugTool', icon: 'kelv-icon-bug', group, widerThan: ROOM_FOR_DEVELOPERS },
-      this.own,
-    )
+    this.debugButton = placeButton(this.gui, {
+      id: 'toolbar-debugTool',
+      icon: 'kelv-icon-bug',
+      group,
+      widerThan: ROOM_FOR_DEVELOPERS,
+    })
     this.gui.createDebugSubmenu(this.debugButton)
   }
 
@@ -102,7 +103,6 @@ export class SceneInterface {
     const onClick = () => gui.showModelStructurePanel(!gui.modelstructure?.isVisible())
     addSettingsButton(
       gui,
-      this.own,
       { id: 'toolbar-modelStructureTool', tip: 'Model browser', icon: 'kelv-icon-structure', onClick },
       'structurebutton',
     )
@@ -113,7 +113,6 @@ export class SceneInterface {
     const onClick = () => gui.showLayerManager(!gui.layersPanel?.isVisible())
     addSettingsButton(
       gui,
-      this.own,
       { id: 'toolbar-layersTool', tip: 'Layer Manager', icon: 'kelv-icon-layers', onClick },
       'layerButton',
     )
@@ -127,7 +126,6 @@ export class SceneInterface {
     }
     const button = addSettingsButton(
       gui,
-      this.own,
       { id: 'toolbar-propertiesTool', tip: 'Properties', icon: 'kelv-icon-properties', onClick },
       'propertiesbutton',
     )
@@ -136,7 +134,7 @@ export class SceneInterface {
 
   private addRenderingButton(): void {
     const { gui } = this
-    addSettingsButton(gui, this.own, {
+    addSettingsButton(gui, {
       id: 'toolbar-renderOptionsTool',
       tip: 'Rendering options',
       icon: 'kelv-icon-settings-render',
@@ -153,7 +151,6 @@ export class SceneInterface {
     }
     addSettingsButton(
       gui,
-      this.own,
       {
         id: 'toolbar-fullscreenTool',
         tip: 'Full screen',

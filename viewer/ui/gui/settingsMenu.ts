@@ -5,6 +5,7 @@ import { isTouchDevice } from '../../shared/device'
 import { RENDER_OPTION_CHANGED_EVENT, VIEWER_STATE_RESTORED_EVENT } from '../../shared/eventNames'
 import { Button } from '../toolbar/Button'
 import type { GuiViewer3D, SceneKind } from './GuiViewer3D'
+import { placeAbove } from './layout'
 import { addDivider, addLink, addOptionList, addOptionToggle, type SavedRow } from './menuRows'
 
 /** The tabs of the settings panel that the menu leads to. */
@@ -28,14 +29,13 @@ export function createSettingsMenu(gui: GuiViewer3D, kind: SceneKind, button: Bu
       if (isTouchDevice()) show(false)
     })
   })
-  hangOn(button, menu, gui.container)
+  hangOn(gui, button, menu, own)
   const show = (isOpen: boolean) => {
     menu.classList.toggle('kelv-hidden', !isOpen)
     button.setState(isOpen ? Button.State.ACTIVE : Button.State.INACTIVE)
   }
   show(false)
   button.onClick = () => show(menu.classList.contains('kelv-hidden'))
-  own.add(() => menu.remove())
 }
 
 function addAppearance(gui: GuiViewer3D, menu: HTMLElement, own: Belongings): void {
@@ -80,11 +80,14 @@ export function makeMenu(id: string): HTMLUListElement {
 }
 
 /** Its width is settled by its texts before the button makes it narrow. */
-export function hangOn(button: Button, menu: HTMLElement, container: HTMLElement): DOMRect {
-  container.append(menu)
-  const rect = menu.getBoundingClientRect()
-  menu.style.width = `${rect.width}px`
-  menu.style.marginLeft = `${-rect.width / 2}px`
+export function hangOn(gui: GuiViewer3D, button: Button, menu: HTMLElement, own: Belongings): void {
+  gui.container.append(menu)
+  menu.style.width = `${menu.getBoundingClientRect().width}px`
   button.container.append(menu)
-  return rect
+  gui.popUps.set(menu, button)
+  placeAbove(menu, button, gui.container)
+  own.add(() => {
+    gui.popUps.delete(menu)
+    menu.remove()
+  })
 }

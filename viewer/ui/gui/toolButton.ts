@@ -61,7 +61,7 @@ export interface PlacedButton {
 
 /**
  * A toggle button for a tool, as soon as there is a toolbar. It shows whether the tool is active, whoever started it,
- * and Escape ends it. Nothing on a plain viewer. The answer removes it.
+ * and Escape ends it. Nothing on a plain viewer. The answer removes it; else it goes with the toolbar.
  */
 export function addToolButton(viewer: Viewer3D, button: ToolButton): () => void {
   const own = new Belongings(viewer)
@@ -69,11 +69,11 @@ export function addToolButton(viewer: Viewer3D, button: ToolButton): () => void 
   return () => own.release()
 }
 
-export function placeButton(gui: GuiViewer3D, record: ToolButton, own: Belongings): Button {
+export function placeButton(gui: GuiViewer3D, record: ToolButton, own = new Belongings(gui)): Button {
   const { id, group = 'modelTools', before = '', isFirst } = record
   const controls = gui.getToolbar(true).getControl(group) as ControlGroup
   const placed = makeButton(gui, record, group)
-  gui.toolButtons.add(placed)
+  gui.toolButtons.set(placed, own)
   const index = controls.indexOf(before)
   controls.addControl(placed.button, index >= 0 ? { index } : isFirst ? { index: 0 } : {})
   own.add(() => {
@@ -137,7 +137,7 @@ function connect(
     if (button.getState() === DISABLED) return
     const turnsOn = !state.isOn()
     // What moves the camera by default is always on. A click on it ends what lies above.
-    if (turnsOn || outermost.record.group === 'navTools') endOthers(gui.toolButtons, outermost)
+    if (turnsOn || outermost.record.group === 'navTools') endOthers(gui.toolButtons.keys(), outermost)
     state.turn(turnsOn, !button.container.contains(target as Node))
     show()
   }

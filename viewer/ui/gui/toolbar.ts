@@ -6,6 +6,7 @@ import { ControlGroup } from '../toolbar/ControlGroup'
 import { RadioButtonGroup } from '../toolbar/RadioButtonGroup'
 import { ToolBar } from '../toolbar/ToolBar'
 import type { GuiViewer3D, SettingsButton } from './GuiViewer3D'
+import { placeAbove } from './layout'
 import { giveUpFocus } from './menuRows'
 import { followPanel } from './panelSlots'
 import { placeButton, type ToolButton } from './toolButton'
@@ -29,13 +30,8 @@ export function makeToolbar(gui: GuiViewer3D): ToolBar {
 }
 
 /** Adds a button of the viewer itself. The settings group knows some of them by name. */
-export function addSettingsButton(
-  gui: GuiViewer3D,
-  own: Belongings,
-  record: ToolButton,
-  name?: SettingsButton,
-): Button {
-  const button = placeButton(gui, { ...record, group: 'settingsTools' }, own)
+export function addSettingsButton(gui: GuiViewer3D, record: ToolButton, name?: SettingsButton): Button {
+  const button = placeButton(gui, { ...record, group: 'settingsTools' })
   if (name) {
     gui.settingsTools[name] = button
     followPanel(gui, name)
@@ -61,6 +57,7 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
 
   const turn = (opens: boolean) => {
     popUp.style.display = opens ? 'block' : 'none'
+    if (opens) placeAbove(popUp, button, gui.container)
     const tip = button.container.querySelector<HTMLElement>('.kelv-control-tooltip')
     if (tip) tip.style.display = opens ? 'none' : ''
     if (opens) {
@@ -70,22 +67,20 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
     gui.explode(0)
     slider.value = '0'
   }
-  const button = placeButton(
-    gui,
-    {
-      id: EXPLODE_BUTTON,
-      tip: 'Explode model',
-      icon: 'kelv-icon-explode',
-      isFirst: true,
-      switches: { isOn: () => popUp.style.display === 'block', turn },
-      widerThan: 310,
-      beside: [],
-    },
-    own,
-  )
+  const button = placeButton(gui, {
+    id: EXPLODE_BUTTON,
+    tip: 'Explode model',
+    icon: 'kelv-icon-explode',
+    isFirst: true,
+    switches: { isOn: () => popUp.style.display === 'block', turn },
+    widerThan: 310,
+    beside: [],
+  })
   gui.modelTools.container.append(popUp)
+  gui.popUps.set(popUp, button)
   gui.explodeSlider = slider
   own.add(() => {
+    gui.popUps.delete(popUp)
     popUp.remove()
     gui.explodeSlider = null
   })

@@ -141,9 +141,9 @@ export class DockingPanel {
     return this.container.style.display === 'block'
   }
 
-  /** In a narrow page the style sheet places the panel. Its class "onTop" puts it into the upper half. */
+  /** In a narrow viewer the style sheet places the panel. Its class "onTop" puts it into the upper half. */
   isSheet(): boolean {
-    return matchMedia('(max-width: 480px)').matches
+    return getComputedStyle(this.container).getPropertyValue('--is-sheet') !== ''
   }
 
   /** For panels that want to know of a change from outside. */
