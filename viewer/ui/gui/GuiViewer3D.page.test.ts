@@ -265,7 +265,9 @@ test('menus stay inside the viewer and above the toolbar', async () => {
     [340, 350, 'settingsTool'],
   ] as const) {
     Object.assign(page.style, { width: `${width}px`, height: `${height}px` })
+    const resized = heard(viewer, 'viewerResize')
     viewer.resize()
+    await resized
     const [area, menu] = [edges('.kelv-viewing-viewer'), edges(`#toolbar-${tool}Submenu`)]
     const room = [menu.left - area.left, menu.top - area.top, area.right - menu.right]
     expect(Math.min(...room), `${tool} in ${width} x ${height}`).toBeGreaterThanOrEqual(8)
