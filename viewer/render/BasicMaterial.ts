@@ -4,6 +4,8 @@ import { GlimmetBasicShader } from './shaders/sceneShaders'
 import { refreshUniformsCommon } from './surfaceUniforms'
 import { type MaterialMap, type MaterialValues, ViewerMaterial } from './ViewerMaterial'
 
+const MAPS = ['map', 'specularMap', 'alphaMap']
+
 /** A surface without light. */
 export class BasicMaterial extends ViewerMaterial {
   readonly shader = GlimmetBasicShader
@@ -15,6 +17,10 @@ export class BasicMaterial extends ViewerMaterial {
   constructor(values: MaterialValues<BasicMaterial> = {}) {
     super()
     this.setValues(values)
+  }
+
+  override get mapNames(): readonly string[] {
+    return MAPS
   }
 
   override refreshUniforms(uniforms: UniformSet): void {

@@ -4,6 +4,8 @@ import { GlimmetPhongShader } from './shaders/sceneShaders'
 import { refreshUniformsCommon } from './surfaceUniforms'
 import { type MaterialMap, type MaterialValues, ViewerMaterial } from './ViewerMaterial'
 
+const MAPS = ['map', 'bumpMap', 'normalMap', 'specularMap', 'alphaMap']
+
 /** A lit surface: paint, plastic, metal, glass. */
 export class PhongMaterial extends ViewerMaterial {
   readonly shader = GlimmetPhongShader
@@ -32,6 +34,33 @@ export class PhongMaterial extends ViewerMaterial {
   constructor(values: MaterialValues<PhongMaterial> = {}) {
     super()
     this.setValues(values)
+  }
+
+  override get mapNames(): readonly string[] {
+    return MAPS
+  }
+
+  override get paintSize(): number {
+    return this.wrapAround ? 0 : 14
+  }
+
+  /** The chunk `phongPaint` reads them. */
+  override writePaint(paints: Float32Array, at: number): void {
+    const { color, specular, emissive, shininess } = this
+    paints[at] = color.r
+    paints[at + 1] = color.g
+    paints[at + 2] = color.b
+    paints[at + 3] = this.opacity
+    paints[at + 4] = specular.r
+    paints[at + 5] = specular.g
+    paints[at + 6] = specular.b
+    paints[at + 7] = shininess
+    paints[at + 8] = emissive.r
+    paints[at + 9] = emissive.g
+    paints[at + 10] = emissive.b
+    paints[at + 11] = reflectionLevel(shininess)
+    paints[at + 12] = this.reflectivity ?? 0
+    paints[at + 13] = Number(this.metal)
   }
 
   override refreshUniforms(uniforms: UniformSet): void {

@@ -63,6 +63,27 @@ export abstract class ViewerMaterial extends Material implements SceneMaterial {
   /** Values of its own; other materials fill those that their shader shares. */
   readonly uniforms?: UniformSet
 
+  /** Its fields that hold textures over the surface. What the shader can do without comes last. */
+  get mapNames(): readonly string[] {
+    return []
+  }
+
+  /** Other textures that its shader reads, without those of light and ids. */
+  get otherTextures(): number {
+    return 0
+  }
+
+  /**
+   * How many numbers tell all about its look, as long as it has no textures. Materials that differ in these alone are
+   * drawn together. 0: it is drawn by itself.
+   */
+  get paintSize(): number {
+    return 0
+  }
+
+  /** In the order in which its shader takes them. */
+  writePaint(_paints: Float32Array, _at: number): void {}
+
   /** Brings the shader's uniforms up to date, before they are sent. */
   refreshUniforms(uniforms: UniformSet): void {
     setUniform(uniforms, 'cutplanes', this.cutplanes)
@@ -82,4 +103,9 @@ export abstract class ViewerMaterial extends Material implements SceneMaterial {
     this.defines = { ...source.defines }
     return this
   }
+}
+
+/** The texture in one of its `mapNames`. */
+export function mapOf(material: ViewerMaterial, name: string): MaterialMap | null {
+  return (material as unknown as Record<string, MaterialMap | null>)[name]
 }

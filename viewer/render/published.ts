@@ -1,4 +1,5 @@
 import { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import { cloneOmbrelMaterial, createOmbrelMaterial } from './ombrel/OmbrelMaterial'
 import { GaussianPass } from './passes/GaussianPass'
 import { GroundReflection } from './passes/GroundReflection'
 import { GroundShadow } from './passes/GroundShadow'
@@ -15,6 +16,8 @@ export const published = {
     GroundShadow,
     JovShaderPass,
     RenderContext,
+    cloneOmbrelMaterial,
+    createOmbrelMaterial,
   },
   'Kelvoran.Viewing.Shaders': publishedShaders,
 }

@@ -67,6 +67,8 @@ export class Device {
   readonly maxTextureSize: number
   readonly maxCubemapSize: number
   readonly maxVertexTextures: number
+  /** Of a fragment shader. */
+  readonly maxTextures: number
   readonly maxAnisotropy: number
   /** Draws a list of ranges in one call; null in browsers that can't. */
   readonly multiDraw: WEBGL_multi_draw | null
@@ -90,6 +92,7 @@ export class Device {
     this.maxTextureSize = gl.getParameter(gl.MAX_TEXTURE_SIZE)
     this.maxCubemapSize = gl.getParameter(gl.MAX_CUBE_MAP_TEXTURE_SIZE)
     this.maxVertexTextures = gl.getParameter(gl.MAX_VERTEX_TEXTURE_IMAGE_UNITS)
+    this.maxTextures = gl.getParameter(gl.MAX_TEXTURE_IMAGE_UNITS)
     this.multiDraw = (this.isWebGL2 && (this.extensions.get('WEBGL_multi_draw') as WEBGL_multi_draw)) || null
     // Four in each vector, of which a program needs some for other things.
     this.mostRuns = 4 * Math.min(gl.getParameter(gl.MAX_VERTEX_UNIFORM_VECTORS) - 64, 256)

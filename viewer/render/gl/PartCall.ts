@@ -1,12 +1,11 @@
 import { FrontSide } from '../../foundation/three'
-import type { PhongMaterial } from '../PhongMaterial'
 import type { ViewerMaterial } from '../ViewerMaterial'
 import type { Device } from './Device'
 import type { GlState } from './GlState'
 import type { MeshBuffer, MeshRange } from './MeshBuffer'
 import type { PartTable } from './PartTable'
-import { areAlike, areDrawnAlike, isPlain } from './paints'
-import { MOST_PAINTS, type Normals } from './programHeaders'
+import { areAlike, areDrawnAlike, isPlain, PAINT_VECTORS, vectorsOf } from './paints'
+import type { Normals } from './programHeaders'
 import { type Pass, type Shape, showsBackFirst } from './Surfaces'
 import type { View } from './View'
 
@@ -17,7 +16,7 @@ import type { View } from './View'
 export class PartCall implements Shape {
   readonly hasParts = true
   /** Plain materials, which the runs name by number. Without any, all runs have `material`. */
-  readonly paints: PhongMaterial[] = []
+  readonly paints: ViewerMaterial[] = []
   material!: ViewerMaterial
   /** Of glass, each part shows its back and then its front, before the next one comes: it has two runs. */
   private isBackFirst = false
@@ -57,10 +56,10 @@ export class PartCall implements Shape {
     const { paints } = this
     if (material === this.material) return 0
     if (paints.length === 0) return -1
-    const known = paints.indexOf(material as PhongMaterial)
+    const known = paints.indexOf(material)
     if (known >= 0) return known
-    const canJoin = paints.length < MOST_PAINTS && isPlain(material) && areAlike(material, paints[0])
-    return canJoin ? this.addPaint(material) : -1
+    const hasRoom = (paints.length + 1) * vectorsOf(paints[0]) <= PAINT_VECTORS
+    return hasRoom && isPlain(material) && areAlike(material, paints[0]) ? this.addPaint(material) : -1
   }
 
   /** Draws the part at a position of the batch. */
@@ -106,7 +105,7 @@ export class PartCall implements Shape {
     }
   }
 
-  private addPaint(material: PhongMaterial): number {
+  private addPaint(material: ViewerMaterial): number {
     this.versions += material.version
     return this.paints.push(material) - 1
   }

@@ -1,5 +1,4 @@
 import { BackSide, DoubleSide, FrontSide, type Side } from '../../foundation/three'
-import type { PhongMaterial } from '../PhongMaterial'
 import { RenderTarget } from '../RenderTarget'
 import { cloneUniforms, type Sampled, type ShaderRecord, type UniformSet } from '../ShaderRecord'
 import type { ViewerMaterial } from '../ViewerMaterial'
@@ -7,8 +6,8 @@ import type { GlState } from './GlState'
 import { type Illumination, SURROUNDING_UNIFORMS } from './Illumination'
 import type { Program } from './Program'
 import type { Programs } from './Programs'
-import { PAINT_SIZE, writePaint } from './paints'
-import { MOST_PAINTS, type Normals, type Variant } from './programHeaders'
+import { PAINT_VECTORS, vectorsOf } from './paints'
+import type { Normals, Variant } from './programHeaders'
 import type { Targets } from './Targets'
 import type { Textures } from './Textures'
 import { type ActiveUniform, sendUniform } from './uniforms'
@@ -30,7 +29,7 @@ export interface Shape {
   /** Whether it is many parts at once, which the shader finds in textures. */
   hasParts: boolean
   /** What these are painted with, if not all with the same material. */
-  paints: readonly PhongMaterial[]
+  paints: readonly ViewerMaterial[]
   draw(pass: Pass): void
 }
 
@@ -57,7 +56,7 @@ export class Surfaces {
   private readonly pass = { sides: ONE_PASS[FrontSide], uvChannel: 0, isWireframe: false } as Pass
   private material: ViewerMaterial | null = null
   private readonly variant = { cutplanes: 0, normals: 'none', hasParts: false, hasPaints: false } as Variant
-  private readonly paints = new Float32Array(PAINT_SIZE * MOST_PAINTS)
+  private readonly paints = new Float32Array(4 * PAINT_VECTORS)
   /** Counts what `begin` starts. */
   private call = 0
   /** Of shaders whose materials have no uniforms of their own: refilled for each material. */
@@ -144,10 +143,11 @@ export class Surfaces {
     program.ownFrom = material
   }
 
-  private sendPaints({ parts }: Program, materials: readonly PhongMaterial[]): void {
+  private sendPaints({ parts }: Program, materials: readonly ViewerMaterial[]): void {
     const { paints } = this
-    for (let i = 0; i < materials.length; i++) writePaint(materials[i], paints, i * PAINT_SIZE)
-    this.gl.uniform4fv(parts.paints, paints, 0, materials.length * PAINT_SIZE)
+    const size = 4 * vectorsOf(materials[0])
+    for (let i = 0; i < materials.length; i++) materials[i].writePaint(paints, i * size)
+    this.gl.uniform4fv(parts.paints, paints, 0, materials.length * size)
   }
 
   private send(uniforms: readonly ActiveUniform[], values: UniformSet): void {

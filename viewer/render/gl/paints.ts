@@ -1,22 +1,27 @@
-import { PhongMaterial, reflectionLevel } from '../PhongMaterial'
-import type { ViewerMaterial } from '../ViewerMaterial'
+import type { PhongMaterial } from '../PhongMaterial'
+import { mapOf, type ViewerMaterial } from '../ViewerMaterial'
 
-/** Numbers of a paint. The chunk `phongPaint` reads them. */
-export const PAINT_SIZE = 16
+/** For all paints of one call. A fragment shader has at least 224. */
+export const PAINT_VECTORS = 128
+
+export function vectorsOf({ paintSize }: ViewerMaterial): number {
+  return Math.ceil(paintSize / 4)
+}
 
 /** Whether a few numbers tell all about a surface: it has no pictures and nothing unusual. */
-export function isPlain(material: ViewerMaterial): material is PhongMaterial {
-  if (!(material instanceof PhongMaterial) || material.wireframe || material.hatchParams) return false
-  if (material.map || material.specularMap || material.alphaMap || material.wrapAround) return false
-  if (material.bumpMap || material.normalMap || material.decals?.length) return false
-  for (const _ in material.defines) return false
-  return true
+export function isPlain(material: ViewerMaterial): boolean {
+  if (material.paintSize === 0 || material.wireframe || material.hatchParams || material.decals?.length) {
+    return false
+  }
+  return !material.mapNames.some((name) => mapOf(material, name))
 }
 
 /** Whether plain surfaces differ in their paint alone, so that one program draws both at once. */
-export function areAlike(one: PhongMaterial, other: PhongMaterial): boolean {
+export function areAlike(one: ViewerMaterial, other: ViewerMaterial): boolean {
   return (
-    one.clearcoat === other.clearcoat &&
+    one.shader === other.shader &&
+    haveSameDefines(one, other) &&
+    (one as PhongMaterial).clearcoat === (other as PhongMaterial).clearcoat &&
     one.vertexColors === other.vertexColors &&
     one.alphaTest === other.alphaTest &&
     one.takesLighting === other.takesLighting &&
@@ -26,8 +31,14 @@ export function areAlike(one: PhongMaterial, other: PhongMaterial): boolean {
   )
 }
 
+function haveSameDefines({ defines: some }: ViewerMaterial, { defines: others }: ViewerMaterial): boolean {
+  for (const name in some) if (some[name] !== others[name]) return false
+  for (const name in others) if (!(name in some)) return false
+  return true
+}
+
 /** The part of it that may change without `needsUpdate`. */
-export function areDrawnAlike(one: PhongMaterial, other: PhongMaterial): boolean {
+export function areDrawnAlike(one: ViewerMaterial, other: ViewerMaterial): boolean {
   return (
     one.transparent === other.transparent &&
     one.side === other.side &&
@@ -39,22 +50,4 @@ export function areDrawnAlike(one: PhongMaterial, other: PhongMaterial): boolean
     one.polygonOffsetFactor === other.polygonOffsetFactor &&
     one.polygonOffsetUnits === other.polygonOffsetUnits
   )
-}
-
-export function writePaint(material: PhongMaterial, paints: Float32Array, at: number): void {
-  const { color, specular, emissive, shininess } = material
-  paints[at] = color.r
-  paints[at + 1] = color.g
-  paints[at + 2] = color.b
-  paints[at + 3] = material.opacity
-  paints[at + 4] = specular.r
-  paints[at + 5] = specular.g
-  paints[at + 6] = specular.b
-  paints[at + 7] = shininess
-  paints[at + 8] = emissive.r
-  paints[at + 9] = emissive.g
-  paints[at + 10] = emissive.b
-  paints[at + 11] = reflectionLevel(shininess)
-  paints[at + 12] = material.reflectivity ?? 0
-  paints[at + 13] = Number(material.metal)
 }

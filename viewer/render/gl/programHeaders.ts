@@ -5,9 +5,10 @@ import normalMatrixText from '../shaders/normalMatrix.glsl?raw'
 import objectPlaceText from '../shaders/objectPlace.glsl?raw'
 import partOfSurfaceText from '../shaders/partOfSurface.glsl?raw'
 import partPlacesText from '../shaders/partPlaces.glsl?raw'
-import type { MaterialMap, ViewerMaterial } from '../ViewerMaterial'
+import { type MaterialMap, mapOf, type ViewerMaterial } from '../ViewerMaterial'
 import type { Device } from './Device'
 import type { Illumination } from './Illumination'
+import { PAINT_VECTORS } from './paints'
 
 /** What a geometry has in the way of normals: none, vectors or angles. */
 export type Normals = 'none' | 'vector' | 'packed'
@@ -30,8 +31,6 @@ export interface ProgramHeaders {
   outputs: readonly ShaderOutput[]
 }
 
-/** Of one call. Each takes 4 of the 224 vectors that a fragment shader has at least. */
-export const MOST_PAINTS = 32
 /** In a line of the textures that hold what belongs to each part. */
 export const PARTS_PER_LINE = 256
 
@@ -41,20 +40,23 @@ const NAMES: Record<ShaderOutput, string> = {
   id: 'OUT_ID',
 }
 
-const MAPS = ['map', 'bumpMap', 'normalMap', 'specularMap', 'alphaMap'] as const
+/** Maps whose texels turn the normal: only the screen's derivatives tell in which directions. */
+const RELIEFS = new Set(['bumpMap', 'normalMap', 'surface_normal_map', 'layered_normal_map'])
 
 export function programHeaders(material: ViewerMaterial, variant: Variant, device: Device): ProgramHeaders {
   const { vertexShader, fragmentShader } = material.shader
   const outputs = outputsOf(material, device)
   const both = vertexShader + fragmentShader
+  const maps = mapsOf(material, variant, outputs, device)
   // A define that a shader doesn't know would only keep equal programs apart.
-  const defines = Object.entries(definesOf(material, variant, outputs, device))
+  const defines = Object.entries(definesOf(material, variant, outputs, maps, device))
     .filter(([name, value]) => value !== false && value !== undefined && both.includes(name))
     .map(([name, value]) => `#define ${name} ${value === true ? '' : value}`)
     .join('\n')
   return {
     vertex: vertexHeader(variant, defines, device),
-    fragment: fragmentHeader(variant, outputs, defines, device) + samplingMacros(material, fragmentShader),
+    fragment:
+      fragmentHeader(variant, outputs, defines, device) + samplingMacros(material, maps, fragmentShader),
     outputs,
   }
 }
@@ -69,27 +71,43 @@ function outputsOf({ shader, mrtNormals, mrtIdBuffer }: ViewerMaterial, device: 
   return (shader.outputs ?? ['color']).filter((output, i) => i === 0 || wanted[output])
 }
 
+/** The maps that it has, as far as the device can read them. */
+function mapsOf(
+  material: ViewerMaterial,
+  { hasParts, illumination }: Variant,
+  outputs: readonly ShaderOutput[],
+  device: Device,
+): string[] {
+  const { takesLighting, otherTextures, mapNames } = material
+  const others = [
+    takesLighting && illumination.environment !== 'none',
+    takesLighting && illumination.irradiance !== 'none',
+    hasParts && outputs.includes('id'),
+  ].filter(Boolean).length
+  const hasDerivatives = device.has('OES_standard_derivatives')
+  return mapNames
+    .filter((name) => mapOf(material, name) && (hasDerivatives || !RELIEFS.has(name)))
+    .slice(0, device.maxTextures - otherTextures - others)
+}
+
 function definesOf(
   material: ViewerMaterial,
   { cutplanes, normals, hasParts, hasPaints, illumination }: Variant,
   outputs: readonly ShaderOutput[],
+  maps: readonly string[],
   device: Device,
 ): Record<string, string | number | boolean> {
   const surface = material as Partial<PhongMaterial>
   const { takesLighting, side, alphaTest } = material
   const environment = takesLighting ? illumination.environment : 'none'
   const irradiance = takesLighting ? illumination.irradiance : 'none'
-  const hasDerivatives = device.has('OES_standard_derivatives')
   return {
     ...material.defines,
+    ...Object.fromEntries(maps.map((name) => [`USE_${name.toUpperCase()}`, true])),
+    HAS_MAPS: maps.length > 0,
     HAVE_TEXTURE_LOD: device.has('EXT_shader_texture_lod'),
     LOWEST_DEPTH: floatText(device.depths.lowest),
     DEPTH_ERROR: floatText(device.depths.error),
-    USE_MAP: Boolean(surface.map),
-    USE_SPECULARMAP: Boolean(surface.specularMap),
-    USE_ALPHAMAP: Boolean(surface.alphaMap),
-    USE_BUMPMAP: Boolean(surface.bumpMap) && hasDerivatives,
-    USE_NORMALMAP: Boolean(surface.normalMap) && hasDerivatives,
     MAP_INVERT: Boolean(surface.map?.invert),
     METAL: Boolean(surface.metal) && !hasPaints,
     CLEARCOAT: Boolean(surface.clearcoat),
@@ -116,7 +134,7 @@ function definesOf(
     NUM_CUTPLANES: cutplanes,
     HAS_PARTS: hasParts,
     HAS_PAINTS: hasPaints,
-    MOST_PAINTS,
+    PAINT_VECTORS,
     MAX_DIR_LIGHTS: illumination.directional,
     MAX_POINT_LIGHTS: illumination.point,
     MAX_SPOT_LIGHTS: illumination.spot,
@@ -182,6 +200,7 @@ function modernDialect(outputs: readonly ShaderOutput[], device: Device): string
 #define texture2D texture
 #define textureCube texture
 #define textureCubeLodEXT textureLod
+#define texture2DLodEXT textureLod
 ${declared.join('\n')}`
 }
 
@@ -204,12 +223,11 @@ function oldDialect(outputs: readonly ShaderOutput[], device: Device): string {
 }
 
 /** `GET_MAP(uv)` and its like read a material's map in the way that the map wants. */
-function samplingMacros(material: ViewerMaterial, fragmentShader: string): string {
-  const surface = material as Partial<Record<(typeof MAPS)[number], MaterialMap | null>>
-  const macros = MAPS.flatMap((name) => {
-    const map = surface[name]
+function samplingMacros(material: ViewerMaterial, maps: readonly string[], fragmentShader: string): string {
+  const macros = maps.flatMap((name) => {
+    const map = mapOf(material, name) as MaterialMap
     const macro = `GET_${name.toUpperCase()}`
-    if (!map || !fragmentShader.includes(macro)) return []
+    if (!fragmentShader.includes(macro)) return []
     const isClamped = material.isDecal && (map.clampS || map.clampT)
     const clamped = `vec2(${map.clampS ? '1.0' : '0.0'}, ${map.clampT ? '1.0' : '0.0'})`
     const texel = `texture2D(${name}, ${isClamped ? `insideOf(UV, ${clamped})` : 'UV'})`

@@ -1,8 +1,10 @@
-import { Color, type Vector2, Vector4 } from '../../foundation/three'
+import { Color, Vector2 } from '../../foundation/three'
 import { setUniform, type UniformSet } from '../ShaderRecord'
-import { GlimmetPhongShader } from '../shaders/sceneShaders'
+import { OmbrelShader } from '../shaders/ombrelShader'
 import { type MaterialMap, ViewerMaterial } from '../ViewerMaterial'
-import { hasMap, type OmbrelFields, type OmbrelType, type Property, propertiesOf } from './ombrelProperties'
+import { startFields } from './ombrelFields'
+import { OMBREL_TYPES, type OmbrelFields, type OmbrelType } from './ombrelProperties'
+import { woodNoise } from './woodNoise'
 
 /** A texture that tells the shape of a surface. */
 export interface ReliefMap extends MaterialMap {
@@ -12,11 +14,49 @@ export interface ReliefMap extends MaterialMap {
   bumpmapType?: number
 }
 
+/** A map's field, and the uniforms that tell how it is read. */
+interface MapNames {
+  map: string
+  matrix: string
+  invert: string
+  scale: string
+  type: string
+}
+
+/** The fields of a kind, sorted once: all of them go to the GPU for every picture. */
+class Layout {
+  readonly values: string[]
+  readonly mapNames: string[]
+  readonly maps: MapNames[]
+  /** Numbers of a paint. Wood has too many. */
+  readonly paintSize: number
+
+  constructor(type: OmbrelType) {
+    const fields = startFields(type)
+    this.values = Object.keys(fields).filter((name) => fields[name] !== null)
+    this.mapNames = Object.keys(fields).filter((name) => fields[name] === null)
+    this.maps = this.mapNames.map((map) => ({
+      map,
+      matrix: `${map}_texMatrix`,
+      invert: `${map}_invert`,
+      scale: `${map}_bumpScale`,
+      type: `${map}_bumpmapType`,
+    }))
+    const colours = this.values.filter((name) => fields[name] instanceof Color)
+    this.paintSize = type === 'OmbrelWood' ? 0 : this.values.length + 2 * colours.length + 1
+  }
+}
+
+const layouts = Object.fromEntries(OMBREL_TYPES.map((type) => [type, new Layout(type)])) as Record<
+  OmbrelType,
+  Layout
+>
+const EVEN = new Vector2(1, 1)
 const Described = ViewerMaterial as unknown as abstract new () => ViewerMaterial & OmbrelFields
 
 /** A surface with physical properties. Its fields are the rows of `OMBREL_PROPERTIES`: all surfaces' and its kind's. */
 export class OmbrelMaterial extends Described {
-  readonly shader = GlimmetPhongShader
+  readonly shader = OmbrelShader
   readonly isOmbrelMaterial = true
   /** The package's texture for each map, if any. */
   mapList: Record<string, string | null> = {}
@@ -25,15 +65,55 @@ export class OmbrelMaterial extends Described {
     super()
     this.transparent = ombrelType === 'OmbrelTransparent'
     this.defines = { [ombrelType.toUpperCase()]: '' }
-    for (const row of propertiesOf(ombrelType)) {
-      Object.assign(this, startOf(row.name, row))
-      if (hasMap(row)) Object.assign(this, { [`${row.name}_map`]: null })
+    Object.assign(this, startFields(ombrelType))
+  }
+
+  override get mapNames(): readonly string[] {
+    return layouts[this.ombrelType].mapNames
+  }
+
+  override get otherTextures(): number {
+    return this.ombrelType === 'OmbrelWood' ? 4 : 0
+  }
+
+  override get paintSize(): number {
+    return layouts[this.ombrelType].paintSize
+  }
+
+  override writePaint(paints: Float32Array, at: number): void {
+    const fields = this as unknown as Record<string, unknown>
+    const { values } = layouts[this.ombrelType]
+    let next = at
+    for (let i = 0; i < values.length; i++) {
+      const value = fields[values[i]]
+      if (value instanceof Color) {
+        paints[next++] = value.r
+        paints[next++] = value.g
+        paints[next++] = value.b
+      } else {
+        paints[next++] = value as number
+      }
     }
+    paints[next] = this.opacity
   }
 
   override refreshUniforms(uniforms: UniformSet): void {
     super.refreshUniforms(uniforms)
+    const fields = this as unknown as Record<string, unknown>
+    const { values, maps } = layouts[this.ombrelType]
     setUniform(uniforms, 'opacity', this.opacity)
+    for (let i = 0; i < values.length; i++) setUniform(uniforms, values[i], fields[values[i]])
+    for (let i = 0; i < maps.length; i++) {
+      const names = maps[i]
+      const texture = fields[names.map] as ReliefMap | null
+      setUniform(uniforms, names.map, texture)
+      if (!texture) continue
+      setUniform(uniforms, names.matrix, texture.matrix)
+      setUniform(uniforms, names.invert, texture.invert ?? false)
+      setUniform(uniforms, names.scale, texture.bumpScale ?? EVEN)
+      setUniform(uniforms, names.type, texture.bumpmapType ?? 0)
+    }
+    if (this.ombrelType === 'OmbrelWood') sendNoise(uniforms)
   }
 
   override clone(): this {
@@ -42,26 +122,15 @@ export class OmbrelMaterial extends Described {
   }
 }
 
-/** The fields of a row, as they are in a fresh material. */
-function startOf(name: string, { type, start }: Property): object {
-  if (start === undefined) return {}
-  if (typeof start === 'number') return { [name]: start }
-  if (type === 'colour') return { [name]: new Color().fromArray([...start]) }
-  return { [`${name}_enable`]: 1, ...bandsOf(name, start) }
-}
-
-/** What a profile of (period, weight) pairs becomes. More than four bands are left out, as is half a pair. */
-export function bandsOf(name: string, pairs: readonly number[]): object {
-  const weights = new Vector4(1, 1, 1, 1)
-  const frequencies = new Vector4(1, 1, 1, 1)
-  const bands = Math.min(Math.floor(pairs.length / 2), 4)
-  for (let i = 0; i < bands; i++) {
-    frequencies.setComponent(i, pairs[2 * i] ? 1 / pairs[2 * i] : 0)
-    weights.setComponent(i, pairs[2 * i + 1])
-  }
-  return { [`${name}_bands`]: bands, [`${name}_weights`]: weights, [`${name}_frequencies`]: frequencies }
+function sendNoise(uniforms: UniformSet): void {
+  const noise = woodNoise()
+  for (const name in noise) setUniform(uniforms, name, noise[name as keyof typeof noise])
 }
 
 export function createOmbrelMaterial(type?: OmbrelType): OmbrelMaterial {
   return new OmbrelMaterial(type)
+}
+
+export function cloneOmbrelMaterial(material: OmbrelMaterial): OmbrelMaterial {
+  return material.clone()
 }

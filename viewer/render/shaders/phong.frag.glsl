@@ -22,22 +22,6 @@ varying vec2 vUvAlpha;
 varying vec3 vColor;
 #endif
 
-vec3 InputToLinear(const in vec3 color) {
-#ifdef GAMMA_INPUT
-  return color * color;
-#else
-  return color;
-#endif
-}
-
-float InputToLinear(const in float value) {
-#ifdef GAMMA_INPUT
-  return value * value;
-#else
-  return value;
-#endif
-}
-
 vec3 Schlick_v3(const in vec3 headOn, const in float cosine) {
   return headOn + (1.0 - headOn) * pow(max(1.0 - cosine, 0.0), 5.0);
 }
@@ -51,13 +35,18 @@ float Schlick_f(const in float headOn, const in float cosine) {
 #include <hatchPattern>
 #include <phongPaint>
 #include <phongBumps>
+#include <environment>
 #include <phongLights>
-#include <phongEnvironment>
 #if TONEMAP_OUTPUT > 0
 #include <tonemap>
 #endif
 
 #ifdef USE_ENVMAP
+#if (defined(USE_BUMPMAP) || defined(USE_NORMALMAP)) && !defined(ENVMAP_MODE_REFLECTION)
+#define REFRACTS
+uniform float refractionRatio;
+#endif
+
 // Lays the reflection of the surroundings over what the material shows by itself.
 void addReflection(inout vec4 color, const in Surface surface, const in vec3 geomNormal) {
 #ifdef REFRACTS

@@ -1,6 +1,7 @@
 import { withChunks } from './chunks'
 import * as groundShaders from './groundShaders'
 import { LineShader } from './lineShader'
+import { OmbrelShader } from './ombrelShader'
 import * as postShaders from './postShaders'
 import * as sceneShaders from './sceneShaders'
 
@@ -20,6 +21,7 @@ const CHUNKS = {
 const INITIALISERS = [
   'ShaderChunks',
   'GlimmetPhongShader',
+  'GlimmetOmbrelShader',
   'GlimmetBasicShader',
   'BackgroundShader',
   'NormalsShader',
@@ -42,6 +44,7 @@ export const publishedShaders: Record<string, unknown> = {
   ...sceneShaders,
   ...groundShaders,
   LineShader,
+  OmbrelShader,
   GroundReflectionDrawShader: postShaders.CopyShader,
   ...Object.fromEntries(
     Object.entries(CHUNKS).map(([name, file]) => [name, withChunks(`#include <${file}>`)]),

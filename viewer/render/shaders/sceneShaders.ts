@@ -1,16 +1,14 @@
 import { Color, Matrix3, Vector2, Vector3, Vector4 } from '../../foundation/three'
-import type { Sampled, Uniform } from '../ShaderRecord'
 import backgroundFragment from './background.frag.glsl?raw'
 import backgroundVertex from './background.vert.glsl?raw'
 import basicFragment from './basic.frag.glsl?raw'
 import basicVertex from './basic.vert.glsl?raw'
 import { defineShader } from './defineShader'
+import { lightUniforms, sampled, surroundingUniforms } from './lightUniforms'
 import normalsFragment from './normals.frag.glsl?raw'
 import normalsVertex from './normals.vert.glsl?raw'
 import phongFragment from './phong.frag.glsl?raw'
 import phongVertex from './phong.vert.glsl?raw'
-
-const sampled = (): Uniform<Sampled> => ({ value: null })
 
 /** Planes in world space, `(normal, offset)`, and the hatches of the surfaces that close a cut. */
 export const CutPlanesUniforms = {
@@ -34,22 +32,6 @@ const commonUniforms = {
   reflectivity: { value: 1 },
 }
 
-/** Positions and directions in world space; directions point to the light. */
-const lightUniforms = {
-  ambientLightColor: { value: new Vector3() },
-  directionalLightColor: { value: [] as number[] },
-  directionalLightDirection: { value: [] as number[] },
-  pointLightColor: { value: [] as number[] },
-  pointLightPosition: { value: [] as number[] },
-  pointLightDistance: { value: [] as number[] },
-  spotLightColor: { value: [] as number[] },
-  spotLightPosition: { value: [] as number[] },
-  spotLightDirection: { value: [] as number[] },
-  spotLightAngleCos: { value: [] as number[] },
-  spotLightExponent: { value: [] as number[] },
-  spotLightDistance: { value: [] as number[] },
-}
-
 /** Nearly all surfaces of a model. */
 export const GlimmetPhongShader = defineShader({
   uniforms: {
@@ -60,6 +42,7 @@ export const GlimmetPhongShader = defineShader({
     normalMap: sampled(),
     normalScale: { value: new Vector2(1, 1) },
     ...lightUniforms,
+    ...surroundingUniforms,
     ...CutPlanesUniforms,
     ...IdUniforms,
     emissive: { value: new Color(0, 0, 0) },
@@ -71,11 +54,6 @@ export const GlimmetPhongShader = defineShader({
     texMatrix: { value: new Matrix3() },
     texMatrixBump: { value: new Matrix3() },
     texMatrixAlpha: { value: new Matrix3() },
-    irradianceMap: sampled(),
-    exposureBias: { value: 1 },
-    envMapExposure: { value: 1 },
-    envRotationSin: { value: 0 },
-    envRotationCos: { value: 1 },
   },
   vertexShader: phongVertex,
   fragmentShader: phongFragment,

@@ -3,18 +3,11 @@
 uniform sampler2D normalMap;
 uniform vec2 normalScale;
 
+#include <textureFrame>
+
 vec3 bumpedNormal(const in vec3 normal) {
-  vec3 alongX = dFdx(-vViewPosition);
-  vec3 alongY = dFdy(-vViewPosition);
-  vec2 uvX = dFdx(vUvBump);
-  vec2 uvY = dFdy(vUvBump);
-  vec3 tangent = alongX * uvY.y - alongY * uvX.y;
-  vec3 bitangent = alongY * uvX.x - alongX * uvY.x;
   vec3 texel = GET_NORMALMAP(vUvBump).xyz * 2.0 - 1.0;
-  texel.xy *= normalScale;
-  return normalize(
-    tangent / max(length(tangent), 1e-20) * texel.x + bitangent / max(length(bitangent), 1e-20) * texel.y
-      + normal * texel.z);
+  return turnedNormal(normal, vUvBump, vec3(texel.xy * normalScale, texel.z));
 }
 #elif defined(USE_BUMPMAP)
 uniform sampler2D bumpMap;

@@ -3,24 +3,6 @@
 uniform vec3 wrapRGB;
 #endif
 
-#if MAX_DIR_LIGHTS > 0
-uniform vec3 directionalLightColor[MAX_DIR_LIGHTS];
-uniform vec3 directionalLightDirection[MAX_DIR_LIGHTS];
-#endif
-#if MAX_POINT_LIGHTS > 0
-uniform vec3 pointLightColor[MAX_POINT_LIGHTS];
-uniform vec3 pointLightPosition[MAX_POINT_LIGHTS];
-uniform float pointLightDistance[MAX_POINT_LIGHTS];
-#endif
-#if MAX_SPOT_LIGHTS > 0
-uniform vec3 spotLightColor[MAX_SPOT_LIGHTS];
-uniform vec3 spotLightPosition[MAX_SPOT_LIGHTS];
-uniform vec3 spotLightDirection[MAX_SPOT_LIGHTS];
-uniform float spotLightAngleCos[MAX_SPOT_LIGHTS];
-uniform float spotLightExponent[MAX_SPOT_LIGHTS];
-uniform float spotLightDistance[MAX_SPOT_LIGHTS];
-#endif
-
 struct Surface {
   vec3 normal;
   vec3 toCamera;
@@ -54,35 +36,10 @@ void addLight(
   sum.specular += fresnel * arriving * highlight * (exponent * 0.125 + 0.25);
 }
 
-float attenuation(const in float distance, const in float reach) {
-  return reach > 0.0 ? 1.0 - min(distance / reach, 1.0) : 1.0;
-}
+#include <lamps>
 
 DirectLight directLight(const in Surface surface) {
   DirectLight sum = DirectLight(vec3(0.0), vec3(0.0));
-#if MAX_POINT_LIGHTS > 0
-  for (int i = 0; i < MAX_POINT_LIGHTS; i++) {
-    vec3 toLight = (viewMatrix * vec4(pointLightPosition[i], 1.0)).xyz + vViewPosition;
-    float distance = max(length(toLight), 1e-6);
-    addLight(sum, surface, toLight / distance, pointLightColor[i], attenuation(distance, pointLightDistance[i]));
-  }
-#endif
-#if MAX_SPOT_LIGHTS > 0
-  for (int i = 0; i < MAX_SPOT_LIGHTS; i++) {
-    vec3 toLight = (viewMatrix * vec4(spotLightPosition[i], 1.0)).xyz + vViewPosition;
-    float distance = max(length(toLight), 1e-6);
-    float cone = dot(spotLightDirection[i], normalize(spotLightPosition[i] - vWorldPosition));
-    if (cone > spotLightAngleCos[i]) {
-      float strength = attenuation(distance, spotLightDistance[i]) * pow(max(cone, 0.0), spotLightExponent[i]);
-      addLight(sum, surface, toLight / distance, spotLightColor[i], strength);
-    }
-  }
-#endif
-#if MAX_DIR_LIGHTS > 0
-  for (int i = 0; i < MAX_DIR_LIGHTS; i++) {
-    vec3 toLight = normalize((viewMatrix * vec4(directionalLightDirection[i], 0.0)).xyz);
-    addLight(sum, surface, toLight, directionalLightColor[i], 1.0);
-  }
-#endif
+  addLamps(sum, surface);
   return sum;
 }

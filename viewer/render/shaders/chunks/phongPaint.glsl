@@ -1,10 +1,4 @@
-// What a surface is painted with. Of parts that are drawn together, each has the number of its own paint.
-#ifdef HAS_PAINTS
-uniform vec4 paints[4 * MOST_PAINTS];
-#define PAINT
-#else
-#define PAINT uniform
-#endif
+#include <paints>
 PAINT vec3 diffuse;
 PAINT float opacity;
 PAINT vec3 specular;

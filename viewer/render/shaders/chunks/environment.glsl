@@ -1,4 +1,5 @@
-// Light of the surroundings.
+// Light of the surroundings, by directions in the camera's space.
+#include <gammaInput>
 #if defined(ENV_RGBM) || defined(ENV_GAMMA) || defined(IRR_RGBM) || defined(IRR_GAMMA)
 uniform float envMapExposure;
 
@@ -39,10 +40,6 @@ vec3 sampleIrradiance(const in vec3 normal) {
 
 #ifdef USE_ENVMAP
 uniform samplerCube envMap;
-#if (defined(USE_BUMPMAP) || defined(USE_NORMALMAP)) && !defined(ENVMAP_MODE_REFLECTION)
-#define REFRACTS
-uniform float refractionRatio;
-#endif
 
 vec3 sampleReflection(const in vec3 direction, const in float level) {
   vec3 at = toEnvironment(direction);
