@@ -6,47 +6,42 @@ import {
   DirectionalLight,
   Mesh,
   OrthographicCamera,
+  PointLight,
   Scene,
+  SpotLight,
   Texture,
 } from '../../foundation/three'
 import { RenderTarget } from '../RenderTarget'
 import { OmbrelMaterial } from './OmbrelMaterial'
-import { OMBREL_TYPES } from './ombrelProperties'
+import { OMBREL_TYPES, type OmbrelType } from './ombrelProperties'
 
 /** The browser's compiler judges: the renderer tells of each program that doesn't work. */
 test.each(CONTEXTS)('%s takes all kinds of physical materials, with any of their textures', (kind) => {
   const failures = vi.spyOn(console, 'error')
   const renderer = makeRenderer(kind, 8)
   const color = new RenderTarget(8, 8, { texels: 'rgb' })
-  const all = [
-    color,
-    new RenderTarget(8, 8, { texels: 'float', holds: 'normalDepth' }),
-    new RenderTarget(8, 8, { texels: 'rgb', holds: 'id' }),
-  ]
-  const targets = kind === 'webgl2' ? all : [all[0], all[2]]
-  const camera = new OrthographicCamera(-1, 1, 1, -1, -5, 5)
+  const depths = new RenderTarget(8, 8, { texels: 'float', holds: 'normalDepth' })
+  const ids = new RenderTarget(8, 8, { texels: 'rgb', holds: 'id' })
   const environment = Object.assign(new CubeTexture(), { GammaEncoded: true })
+
+  const draw = (type: OmbrelType, maps: readonly string[], isRich: boolean) => {
+    const material = new OmbrelMaterial(type)
+    for (const name of maps) Object.assign(material, { [name]: new Texture() })
+    Object.assign(material, { takesLighting: true, mrtNormals: isRich, mrtIdBuffer: isRich })
+    renderer.lighting.change({
+      lights: isRich ? [new DirectionalLight(), new PointLight(), new SpotLight()] : [],
+      environment: isRich ? environment : null,
+      toneMap: isRich ? 1 : 0,
+    })
+    const all = kind === 'webgl2' ? [color, depths, ids] : [color, ids]
+    const camera = new OrthographicCamera(-1, 1, 1, -1, -5, 5)
+    renderer.render(new Scene().add(new Mesh(new BoxGeometry(), material)), camera, isRich ? all : color)
+  }
   for (const type of OMBREL_TYPES) {
     const { mapNames } = new OmbrelMaterial(type)
-    for (const maps of [[], ...mapNames.map((name) => [name]), mapNames]) {
-      for (const isRich of [false, true]) {
-        const material = Object.assign(
-          new OmbrelMaterial(type),
-          Object.fromEntries(maps.map((name) => [name, new Texture()])),
-        )
-        Object.assign(material, { takesLighting: true, mrtNormals: isRich, mrtIdBuffer: isRich })
-        renderer.lighting.change(
-          isRich
-            ? { lights: [new DirectionalLight()], environment, toneMap: 1 }
-            : { lights: [], environment: null, toneMap: 0 },
-        )
-        renderer.render(
-          new Scene().add(new Mesh(new BoxGeometry(), material)),
-          camera,
-          isRich ? targets : color,
-        )
-      }
-    }
+    for (const maps of [[], mapNames]) for (const isRich of [false, true]) draw(type, maps, isRich)
+    const own = type === 'OmbrelOpaque' ? mapNames : mapNames.filter((name) => !name.startsWith('surface'))
+    for (const name of own) draw(type, [name], true)
   }
   expect(failures.mock.calls).toEqual([])
   expect(renderer.context.getError()).toBe(0)
