@@ -4,6 +4,7 @@ import { packedCube } from '../../test/fixtures/packedBoxes'
 import { makeRenderer, pixelsOf } from '../../test/fixtures/renderer'
 import {
   AmbientLight,
+  Color,
   DirectionalLight,
   DoubleSide,
   Euler,
@@ -21,8 +22,11 @@ import { RenderScene } from '../scene/RenderScene'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { DrawList } from './gl/DrawList'
 import { PartTable } from './gl/PartTable'
+import { OmbrelMaterial } from './ombrel/OmbrelMaterial'
+import { OMBREL_TYPES, type OmbrelType } from './ombrel/ombrelProperties'
 import { PhongMaterial } from './PhongMaterial'
 import { RenderTarget } from './RenderTarget'
+import type { ViewerMaterial } from './ViewerMaterial'
 
 const SIZE = 160
 const PARTS = 300
@@ -55,11 +59,30 @@ const paint = (isGlass: boolean) =>
     color: Math.floor(random() * 0xffffff),
     shininess: random() * 60,
     mrtIdBuffer: true,
-    ...(isGlass && { transparent: true, opacity: 0.4, side: DoubleSide, depthWrite: false }),
+    ...(isGlass && { ...GLASS, opacity: 0.4 }),
   })
 
+const GLASS = { transparent: true, side: DoubleSide, depthWrite: false } as const
+
+function physicalPaint(type: OmbrelType): OmbrelMaterial {
+  const material = new OmbrelMaterial(type)
+  for (const value of Object.values(material))
+    if (value instanceof Color) value.setRGB(random(), random(), random())
+  const look = { surface_roughness: random(), surface_anisotropy: 0.5 * random(), mrtIdBuffer: true }
+  return Object.assign(material, look, type === 'OmbrelTransparent' && GLASS)
+}
+
+/** The first two are glass. */
+function allPaints(): ViewerMaterial[] {
+  const solid = OMBREL_TYPES.filter((type) => type !== 'OmbrelTransparent')
+  const kinds = Array.from({ length: 38 }, (_, i) =>
+    i % 2 === 0 ? paint(false) : physicalPaint(solid[(i >> 1) % 4]),
+  )
+  return [paint(true), physicalPaint('OmbrelTransparent'), ...kinds]
+}
+
 /** With meshes that are drawn from the page's memory, each part takes a call of its own. */
-function modelOf(paints: PhongMaterial[], isStreamed: boolean): RenderModel {
+function modelOf(paints: ViewerMaterial[], isStreamed: boolean): RenderModel {
   const model = makeWholeModel(parts)
   const meshes = Array.from({ length: MESHES }, (_, mesh) => {
     const geometry = packedCube()
@@ -69,7 +92,9 @@ function modelOf(paints: PhongMaterial[], isStreamed: boolean): RenderModel {
     return geometry
   })
   parts.forEach(({ mesh, isGlass }, fragId) => {
-    const material = paints[isGlass ? 0 : 1 + (fragId % (paints.length - 1))]
+    const glass = paints.filter(({ transparent }) => transparent)
+    const others = paints.filter(({ transparent }) => !transparent)
+    const material = isGlass ? glass[fragId % glass.length] : others[fragId % others.length]
     model.getFragmentList().setMesh(fragId, { geometry: meshes[mesh], material })
   })
   return model
@@ -120,7 +145,7 @@ test.each([
   renderer.lighting.change({ lights: [sun, new AmbientLight(0x404040)] })
 
   MathUtils.seededRandom(11)
-  const paints = Array.from({ length: 40 }, (_, i) => paint(i === 0))
+  const paints = allPaints()
   const models = [modelOf(paints, false), modelOf(paints, true)]
   const planes: Vector4[] = []
   const camera = new PerspectiveCamera(50, 1, 0.1, 100)
@@ -144,11 +169,12 @@ test.each([
       return (model) => model.getFragmentList().updateAnimTransform(fragId, size, turn, shift)
     },
     () => {
-      const [fragId, material] = [pick([...parts.keys()]), pick(paints.slice(1))]
+      const [fragId, material] = [pick([...parts.keys()]), pick(paints.slice(2))]
       return (model) => model.getFragmentList().setMaterial(fragId, material)
     },
     () => {
-      pick(paints).color.set(Math.floor(random() * 0xffffff))
+      const colours = Object.values(pick(paints)).filter((value) => value instanceof Color)
+      pick(colours).set(Math.floor(random() * 0xffffff))
       return () => {}
     },
     () => {

@@ -1,7 +1,7 @@
 #include <placedSurface>
 #include <ombrelMaps>
 #ifdef OMBRELWOOD
-#include <woodNoise>
+#include <woodPatterns>
 #endif
 #include <paints>
 #include <ombrelValues>

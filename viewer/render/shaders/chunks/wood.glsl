@@ -7,21 +7,6 @@ vec3 darken(const in vec3 color, const in float power) {
   return pow(max(abs(color), 1e-6), vec3(power));
 }
 
-// The share of early wood at a place from 0 to 1 within a ring.
-float earlyWood(const in float place, const in float lateRatio, const in vec2 sharpness) {
-  float early = 1.0 - lateRatio;
-  float pureEarly = sharpness.x * early;
-  float pureLate = sharpness.y * lateRatio;
-  if (place <= pureEarly) return 1.0;
-  if (place <= early) return 1.0 - (place - pureEarly) / (early - pureEarly);
-  if (place <= early + pureLate) return 0.0;
-  return (place - early - pureLate) / (lateRatio - pureLate);
-}
-
-float meanEarlyWood(const in float lateRatio, const in vec2 sharpness) {
-  return 0.5 * ((1.0 + sharpness.x) * (1.0 - lateRatio) + (1.0 - sharpness.y) * lateRatio);
-}
-
 // Strongest in the middle of a pore or a ray. `square` is that of the distance, 1 at the edge.
 float spot(const in float square) {
   float left = max(1.0 - square, 0.0);

@@ -1,4 +1,5 @@
-// Gradient noise out of small tables of bytes. A band of it that gets finer than a pixel fades to its mean, 0.
+// Patterns of wood. Gradient noise comes out of small tables of bytes; a band of it that gets finer than a pixel fades to
+// its mean, 0.
 uniform sampler2D permutationMap;
 uniform sampler2D gradientMap;
 uniform sampler2D perm2DMap;
@@ -91,4 +92,19 @@ float sum3(const in Profile profile, const in vec3 at, const in float moved) {
     if (kept > 0.0) sum += kept * profile.weights[i] * noise3(at * frequency);
   }
   return sum;
+}
+
+// The share of early wood at a place from 0 to 1 within a ring.
+float earlyWood(const in float place, const in float lateRatio, const in vec2 sharpness) {
+  float early = 1.0 - lateRatio;
+  float pureEarly = sharpness.x * early;
+  float pureLate = sharpness.y * lateRatio;
+  if (place <= pureEarly) return 1.0;
+  if (place <= early) return 1.0 - (place - pureEarly) / (early - pureEarly);
+  if (place <= early + pureLate) return 0.0;
+  return (place - early - pureLate) / (lateRatio - pureLate);
+}
+
+float meanEarlyWood(const in float lateRatio, const in vec2 sharpness) {
+  return 0.5 * ((1.0 + sharpness.x) * (1.0 - lateRatio) + (1.0 - sharpness.y) * lateRatio);
 }
