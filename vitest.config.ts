@@ -2,7 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { workerScript } from './tools/build/workerScript.ts'
-import { CHROMIUM_ARGS, findChromium } from './tools/chromium.mjs'
+import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
 
 /**
  * A browser measures time while the machine may be busy with other tests: replies come late, and a tap that is held
@@ -57,7 +57,9 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: findChromium(), args: CHROMIUM_ARGS } }),
+            provider: playwright({
+              launchOptions: { executablePath: findChromium(), args: [...CHROMIUM_ARGS, ...FAKE_CAMERA] },
+            }),
             instances: [{ browser: 'chromium', viewport: { width: 375, height: 700 } }],
           },
         },

@@ -1,9 +1,10 @@
 import type { Control, Disturbance, Heard } from './control'
+import type { Relay } from './relay'
 import { addProject, type ProjectSketch, type SketchedProject } from './sketch'
 import type { SmsService } from './sms'
 import type { Store } from './store'
 
-export const CONTROL_OPERATIONS = ['heard', 'disturb', 'addProject', 'smsCode'] as const
+export const CONTROL_OPERATIONS = ['heard', 'disturb', 'addProject', 'smsCode', 'dropReviews'] as const
 
 /** The servers' side of what tests can see and do. */
 export class TestControl implements Control {
@@ -13,6 +14,7 @@ export class TestControl implements Control {
   constructor(
     private readonly store: Store,
     private readonly sms: SmsService,
+    private readonly relay: Relay,
   ) {}
 
   /** Notes a request and answers what shall disturb it. */
@@ -39,6 +41,10 @@ export class TestControl implements Control {
 
   async smsCode(mobile: string): Promise<string | null> {
     return this.sms.codeFor(mobile) ?? null
+  }
+
+  async dropReviews(): Promise<void> {
+    this.relay.dropConnections()
   }
 }
 

@@ -38,6 +38,8 @@ export interface Control {
   addProject(sketch: ProjectSketch): Promise<SketchedProject>
   /** The code that was last sent to a mobile number. */
   smsCode(mobile: string): Promise<string | null>
+  /** Cuts the connections of all live reviews, as a bad network does. */
+  dropReviews(): Promise<void>
 }
 
 export function controlOf(address: string): Control {
@@ -54,5 +56,6 @@ export function controlOf(address: string): Control {
     disturb: call('disturb'),
     addProject: call('addProject'),
     smsCode: call('smsCode'),
+    dropReviews: call('dropReviews'),
   }
 }

@@ -3,6 +3,7 @@ import { basename } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { setTimeout } from 'node:timers/promises'
 import { answer, isApiPath } from './api/answer'
+import { FOR_EVERY_PAGE } from './everyPage'
 import { packer } from './packed'
 import type { SmsService } from './sms'
 import { appFile, demoFile, fileBelow, modelFile, SITE_FILES, sendFile } from './staticFiles'
@@ -37,15 +38,6 @@ const STATIC = '/static/'
 
 /** Characters of an answer. A shorter one takes a single packet anyway. */
 const WORTH_PACKING = 1000
-
-/** Pages of a phone app come from an address of their own. */
-const FOR_EVERY_PAGE = {
-  'access-control-allow-origin': '*',
-  'access-control-allow-methods': 'GET, HEAD, POST',
-  'access-control-allow-headers': '*',
-  'access-control-allow-private-network': 'true',
-  'x-content-type-options': 'nosniff',
-}
 
 export async function respond(
   request: IncomingMessage,

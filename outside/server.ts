@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { requireUnused, useFolder } from './folderUser'
+import { Relay } from './relay'
 import { respond } from './respond'
 import { DEMO, seed } from './seed/seed'
 import { SmsService } from './sms'
@@ -39,7 +40,6 @@ export async function startOutside(options: OutsideOptions): Promise<Outside> {
   const store = new Store(dataFolder, { fresh })
   if (store.isNew) seed(store)
   const sms = new SmsService()
-  const control = forTests ? new TestControl(store, sms) : undefined
 
   const server = createServer(
     { maxHeaderSize: LONGEST_HEADERS, keepAliveTimeout: KEEP_ALIVE },
@@ -51,6 +51,8 @@ export async function startOutside(options: OutsideOptions): Promise<Outside> {
       })
     },
   )
+  const relay = new Relay(server)
+  const control = forTests ? new TestControl(store, sms, relay) : undefined
   await new Promise<void>((resolve, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) => {
       const isTaken = error.code === 'EADDRINUSE'
@@ -66,6 +68,8 @@ export async function startOutside(options: OutsideOptions): Promise<Outside> {
     close: () =>
       new Promise((resolve) => {
         leaveFolder()
+        // Else its connections would stay open.
+        relay.close()
         server.close(() => resolve())
         server.closeAllConnections()
       }),

@@ -16,6 +16,9 @@ export function findChromium() {
 /** WebGL in software, so that pictures are the same on every machine. */
 export const CHROMIUM_ARGS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader']
 
+/** A camera that shows a test picture, and a user who always allows it. */
+export const FAKE_CAMERA = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
+
 function canRun(path) {
   try {
     accessSync(path, constants.X_OK)

@@ -12,6 +12,8 @@ const OUTSIDE = '^/$|^/(?:user|functions|model)\\?|^/(?:res|file|static|models|s
 await makeMissingSamples()
 makeMissingSiteFiles()
 const site = await startOutside({ port: 0, fresh: process.argv.includes('--fresh') })
+// People meet on the demo page's own server.
+process.env.VITE_VIEWER_COLLABORATION_DEV = '/'
 const demo = await createServer({
   configFile: 'vite.demo.config.ts',
   server: { host: '127.0.0.1', port: port + 1 },
@@ -25,7 +27,11 @@ const pages = await createServer({
     host: '127.0.0.1',
     port,
     strictPort: true,
-    proxy: { '/demo/': `http://127.0.0.1:${demo.config.server.port}`, [OUTSIDE]: site.address },
+    proxy: {
+      '/demo/': `http://127.0.0.1:${demo.config.server.port}`,
+      '/socket.io/': { target: site.address, ws: true },
+      [OUTSIDE]: site.address,
+    },
   },
 })
 await pages.listen()

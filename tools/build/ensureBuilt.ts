@@ -19,12 +19,13 @@ const STAMP = 'dist/app/.for-stand-ins'
 
 /**
  * Builds the app, the library and the demo page for the stand-ins, unless that was the last build and nothing has changed since.
- * The settings of real servers stay out: no test may write to them.
+ * The settings of real servers stay out: no test may write to them. Live reviews meet on the page's own server.
  */
 export function ensureBuilt(): void {
   if (changedAt(STAMP) > Math.max(...SOURCES.map(newestIn))) return
   console.log('Building the app …')
-  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('VITE_')))
+  const others = Object.entries(process.env).filter(([name]) => !name.startsWith('VITE_'))
+  const env = { ...Object.fromEntries(others), VITE_VIEWER_COLLABORATION_DEV: '/' }
   execFileSync('npm', ['run', '--silent', 'build'], { stdio: 'inherit', env })
   const demo = ['vite', 'build', '--config', 'vite.demo.config.ts', '--logLevel', 'warn']
   execFileSync('npx', demo, { stdio: 'inherit', env })

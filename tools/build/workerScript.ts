@@ -1,21 +1,12 @@
-import { build, type Plugin } from 'vite'
+import type { Plugin } from 'vite'
+import { buildClassicScript } from './classicScript.ts'
 
 /** The name under which the viewer imports the text of its worker. */
 const MODULE = 'virtual:worker-script'
 
 /** The background worker as one classic script. */
 export async function buildWorkerScript(): Promise<string> {
-  const result = await build({
-    configFile: false,
-    logLevel: 'warn',
-    build: {
-      write: false,
-      target: 'es2022',
-      lib: { entry: 'viewer/worker/main.ts', formats: ['iife'], name: 'MainWorker' },
-    },
-  })
-  const [{ output }] = [result].flat() as { output: { code: string }[] }[]
-  return output[0].code
+  return (await buildClassicScript('viewer/worker/main.ts', 'MainWorker')).code
 }
 
 /** Lets `viewer/loading/` import the worker as text, for pages that can't start it from an address. */

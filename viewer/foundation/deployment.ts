@@ -20,6 +20,11 @@ export const deployment = {
   logging: stages('LOGGING_HOST'),
   /** Addresses of the collaboration servers, with their ports. */
   collaboration: { ...stages('COLLABORATION'), shared: setting('COLLABORATION_SHARED') },
+  /**
+   * Lets the two sides of a direct call find each other, such as "stun:stun.example.com:3478"; several with blanks
+   * between them. Without one, calls work within one network.
+   */
+  iceServers: setting('ICE_SERVERS'),
   /** Host name under which developers open their pages. */
   localHost: setting('LOCAL_HOST'),
   /** Tells where the textures of the shared material libraries lie. */

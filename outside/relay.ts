@@ -1,0 +1,107 @@
+import type { Server as HttpServer, IncomingMessage, ServerResponse } from 'node:http'
+import { Server, type Socket } from 'socket.io'
+import { FOR_EVERY_PAGE } from './everyPage'
+
+/** Bytes of one message: the state of a view with 200,000 hidden objects has a good megabyte. */
+const LONGEST_MESSAGE = 16 * 2 ** 20
+
+/** What a user may send to a channel. */
+const CHANNEL_TYPES = new Set(['txt', 'camera', 'pointer', 'state', 'joystick'])
+const RENAME = '/nick '
+
+/** Before the names of channels. Each connection has a room named by its id, which nobody else may enter. */
+const CHANNEL = 'channel '
+
+type Fields = Record<string, unknown>
+
+/**
+ * Passes the messages of live reviews between those who look at the same model. A real message server does what this
+ * one does: it names the sender itself, lets users speak only where they have joined, and builds every message anew
+ * from the fields that belong to it. It must also decide who may join. A channel is named after the model's address,
+ * which is no secret.
+ */
+export class Relay {
+  private readonly io: Server
+
+  constructor(server: HttpServer) {
+    this.io = new Server(server, { maxHttpBufferSize: LONGEST_MESSAGE, serveClient: false })
+    this.io.engine.use(answerEveryPage)
+    this.io.on('connection', (user) => {
+      tell(user, { type: 'sessionId', id: user.id })
+      user.on('join', (request) => this.join(user, fieldsOf(request)))
+      user.on('message', (message) => this.pass(user, fieldsOf(message)))
+      user.on('disconnecting', () => {
+        for (const room of channelsOf(user)) tell(user.to(room), { type: 'left', user: user.id })
+      })
+    })
+  }
+
+  /** As when the network fails: the pages connect again by themselves. Told that it is for good, they don't. */
+  dropConnections(forGood = false): void {
+    if (forGood) this.io.disconnectSockets(true)
+    else for (const { conn } of this.io.sockets.sockets.values()) conn.close(true)
+  }
+
+  close(): void {
+    this.io.engine.close()
+  }
+
+  private join(user: Socket, { roomId, name }: Fields): void {
+    if (typeof roomId !== 'string' || !roomId) {
+      tell(user, { type: 'join_error' })
+      return
+    }
+    const room = CHANNEL + roomId
+    const isNew = !user.rooms.has(room)
+    user.data.name = typeof name === 'string' ? name : ''
+    user.join(room)
+    const users = this.othersIn(room, user).map(describe)
+    tell(user, { type: 'joinok', roomId, users })
+    if (isNew) tell(user.to(room), { type: 'joined', roomId, user: describe(user) })
+  }
+
+  private pass(user: Socket, { type, msg, roomId, target }: Fields): void {
+    if (msg === undefined) return
+    const from = user.id
+    if (type === 'private') {
+      const receiver = this.io.sockets.sockets.get(String(target))
+      if (receiver && channelsOf(user).some((room) => receiver.rooms.has(room))) {
+        tell(receiver, { type, target, from, msg })
+      }
+      return
+    }
+    if (!CHANNEL_TYPES.has(String(type)) || !user.rooms.has(CHANNEL + roomId)) return
+    if (type === 'txt') {
+      if (typeof msg !== 'string') return
+      if (msg.startsWith(RENAME)) user.data.name = msg.slice(RENAME.length) || user.data.name
+    }
+    tell(user.to(CHANNEL + roomId), { type, from, msg, roomId })
+  }
+
+  private othersIn(room: string, user: Socket): Socket[] {
+    const ids = [...(this.io.sockets.adapter.rooms.get(room) ?? [])]
+    return ids.flatMap((id) => (id === user.id ? [] : (this.io.sockets.sockets.get(id) ?? [])))
+  }
+}
+
+function tell(receivers: Pick<Socket, 'emit'>, message: Fields): void {
+  receivers.emit('message', message)
+}
+
+function describe({ id, data }: Socket): Fields {
+  return { id, name: data.name }
+}
+
+function channelsOf(user: Socket): string[] {
+  return [...user.rooms].filter((room) => room.startsWith(CHANNEL))
+}
+
+function fieldsOf(value: unknown): Fields {
+  return typeof value === 'object' && value !== null ? (value as Fields) : {}
+}
+
+function answerEveryPage(request: IncomingMessage, response: ServerResponse, next: () => void): void {
+  for (const [name, value] of Object.entries(FOR_EVERY_PAGE)) response.setHeader(name, value)
+  if (request.method === 'OPTIONS') response.writeHead(204).end()
+  else next()
+}
