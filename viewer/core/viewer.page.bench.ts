@@ -1,6 +1,6 @@
 import { beforeEach, test, vi } from 'vitest'
 import { cdp } from 'vitest/browser'
-import { figure } from '../../test/figure'
+import { fastest, figure } from '../../test/figure'
 import { countListeners, watchWorkers } from '../../test/fixtures/leftOvers'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { recordingHost } from '../../test/fixtures/recordingHost'
@@ -109,6 +109,39 @@ test('the tower on a phone', async () => {
   await orbit(viewer, 100)
   figure('orbiting on a fast GPU: pictures that lack parts of the tower', cut, 0)
   viewer.finish()
+})
+
+test('a picture of the office block, with physical materials and without', async () => {
+  const pictureOf = async (renderOmbrel: boolean) => {
+    const viewer = openViewer()
+    viewer.setRenderOmbrel(renderOmbrel)
+    await loadSample(viewer, 'office')
+    await settled(viewer)
+    const { impl } = viewer
+    const { context } = impl.glrenderer()
+    const lists = context.getExtension('WEBGL_multi_draw') as WEBGL_multi_draw
+    // A GPU that takes no time.
+    let calls = 0
+    const count = () => calls++
+    Object.assign(context, { drawElements: count, drawElementsInstanced: count })
+    Object.assign(lists, { multiDrawElementsInstancedWEBGL: count })
+    const queue = impl.modelQueue()
+    const draw = () => {
+      queue.reset(impl.camera)
+      queue.renderSome((batch) => impl.renderer().renderScenePart(batch, true, true, true), Infinity)
+    }
+    draw()
+    calls = 0
+    draw()
+    const picture = { calls, time: fastest(() => Array.from({ length: 100 }, draw), 10) }
+    viewer.finish()
+    return picture
+  }
+  const simple = await pictureOf(false)
+  const physical = await pictureOf(true)
+  figure('draw calls with simple materials', simple.calls)
+  figure('draw calls with physical ones', physical.calls, 35)
+  figure("page's own work, physical ÷ simple", physical.time / simple.time, 1.5)
 })
 
 test('what ten loads leave over', async () => {
