@@ -1,7 +1,7 @@
 import { deployment } from '../foundation/deployment'
 import { fillIn, translate, whenLanguageChanges } from '../foundation/i18n'
 import { runtime } from '../foundation/runtime'
-import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
+import { type ErrorCode, getErrorCode } from '../shared/errorCodes'
 import { ERROR_TEXTS, FORMATS_HELP, WEBGL_HELP } from './errorTexts'
 import { type ErrorArguments, parseErrorString, type ShownError } from './parseErrorString'
 import { plainErrorView } from './plainErrorView'
@@ -27,11 +27,7 @@ const view = () => upperFloors.errorView ?? plainErrorView
 
 /** Tells the user of errors, in the user's language. */
 export const ErrorHandler = {
-  getErrorCode(status: number): ErrorCode {
-    if (status === 401 || status === 403) return ErrorCodes.NETWORK_ACCESS_DENIED
-    if (status === 404) return ErrorCodes.NETWORK_FILE_NOT_FOUND
-    return status >= 500 ? ErrorCodes.NETWORK_SERVER_ERROR : ErrorCodes.NETWORK_UNHANDLED_RESPONSE_CODE
-  },
+  getErrorCode,
 
   reportError(
     container: HTMLElement,

@@ -318,8 +318,9 @@ export class Viewer3D extends ViewOperations {
     sharedPropertyDbPath?: string,
     onSuccess?: () => void,
     onError?: LoadErrorCallback,
+    options?: ModelLoadOptions,
   ): boolean {
-    return this.loadModel(url, { sharedPropertyDbPath }, onSuccess, onError)
+    return this.loadModel(url, { ...options, sharedPropertyDbPath }, onSuccess, onError)
   }
 
   // --- Settings that are more than a row of the table ---------------------------------------------------------

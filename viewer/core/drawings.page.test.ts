@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { commands } from 'vitest/browser'
+import { writeDrawing } from '../../test/fixtures/drawing'
+import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { WALL } from '../../tools/buildings/office/core'
 import { CORE } from '../../tools/buildings/office/plan'
 import { officePlan } from '../../tools/drawings/officePlan/officePlan'
@@ -241,4 +243,36 @@ test('a building looks the same before and after a drawing', async () => {
   const after = await picture()
   const differing = after.reduce((count, value, i) => count + Number(Math.abs(value - before[i]) > 2), 0)
   expect(differing).toBe(0)
+})
+
+test('a drawing without paper grows in view, unless somebody has asked for a part of it', async () => {
+  const lines = Array.from({ length: 20_000 }, (_, i) => [i % 200, Math.floor(i / 100)]).flat()
+  const files = writeDrawing({ ops: [{ polyline: lines }], metadata: {} })
+  for (const [name, bytes] of files) {
+    const text = Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')
+    await commands.writeFile(`data/pictures/sketch/${name}`, btoa(text), 'base64')
+  }
+  const shownAfter = async (onSuccess: () => void) => {
+    const complete = heard(viewer, 'geometryLoaded')
+    viewer.load('/data/pictures/sketch/drawing.q2d', undefined, onSuccess)
+    await complete
+    await settled(viewer)
+    const camera = viewer.getCamera()
+    const shown = [camera.target.x, camera.target.y, camera.orthoScale ?? 0]
+    viewer.navigation.setRequestHomeView(true)
+    await settled(viewer)
+    shown.push(camera.target.x, camera.target.y)
+    viewer.tearDown()
+    return shown.map(Math.round)
+  }
+  const middle = [100, 100]
+  const whole = Math.round((199 * 700) / 375)
+  expect(await shownAfter(() => {})).toEqual([...middle, whole, ...middle])
+  expect(await shownAfter(() => viewer.setViewFromFile())).toEqual([...middle, whole, ...middle])
+  expect(await shownAfter(() => viewer.setViewFromViewBox([20, 120, 30, 140]))).toEqual([
+    25,
+    130,
+    20,
+    ...middle,
+  ])
 })

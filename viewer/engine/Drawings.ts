@@ -32,8 +32,8 @@ interface StateBefore {
 /** Plans on a sheet: seen from above, never turned, and picked by the ids in the picture. */
 export class Drawings implements ModelKind {
   private before: StateBefore | undefined
-  /** A drawing without paper, and how much of it the view was last fitted to. */
-  private growing: { model: RenderModel; box: Box3; position: Vector3 } | undefined
+  /** A drawing without paper while it loads: the part that is known, and where the eye stands to see all of it. */
+  private growing: { model: RenderModel; box: Box3; eye: Vector3 } | undefined
   /** Of those that are complete: only then the largest id is known. */
   private readonly marked = new Map<RenderModel, MarkedObjects>()
 
@@ -47,7 +47,7 @@ export class Drawings implements ModelKind {
       this.before ??= this.stateNow()
       engine.setLightPreset(DefaultLightPreset2d)
       this.showBackground(dataOf(model))
-      if (!dataOf(model).paperWidth) this.growing = { model, box: new Box3(), position: new Vector3() }
+      if (!dataOf(model).paperWidth) this.growing = { model, box: new Box3(), eye: new Vector3() }
     }
     engine.api.navigation.setIs2D(this.isFlat())
   }
@@ -55,31 +55,41 @@ export class Drawings implements ModelKind {
   light(): void {}
 
   firstView(model: RenderModel, { aspect }: UnifiedCamera): CameraDescription {
-    return sheetView(model.getBoundingBox() as Box3, aspect)
+    const view = sheetView(model.getBoundingBox() as Box3, aspect)
+    if (this.isGrowing(model)) this.growing?.eye.copy(view.position)
+    return view
+  }
+
+  /** There is no way to a view that will soon be another one. */
+  isGrowing(model: RenderModel): boolean {
+    return this.growing?.model === model
   }
 
   setupMesh(model: RenderModel, geometry: JovBufferGeometry, options: LineMaterialOptions): MeshInfo {
-    if (this.growing?.model === model) this.fitAgain(this.growing)
+    if (this.growing?.model === model) this.grow(this.growing)
     const materials = this.engine.matman()
     const data = dataOf(model)
     const material = materials.findMaterial(data, materials.create2DMaterial(data, options))
     return { geometry, material, is2d: true }
   }
 
-  /** Only its lines tell how large a drawing without paper is. The view grows with it until somebody moves. */
-  private fitAgain({ model, box, position }: NonNullable<typeof this.growing>): void {
+  /**
+   * Only its lines tell how large a drawing without paper is. The home view grows with it, and so does the view on the
+   * screen, unless it shows something else by now or is on the way there.
+   */
+  private grow({ model, box, eye }: NonNullable<typeof this.growing>): void {
     const { engine } = this
     const size = model.getBoundingBox() as Box3
     if (size.equals(box)) return
-    const isMoved = !box.isEmpty() && engine.camera.position.distanceTo(position) > 1e-6 * position.length()
-    if (isMoved) {
-      this.growing = undefined
+    box.copy(size)
+    const { navigation } = engine.api
+    const isLeaving = navigation.getRequestTransition() !== null || navigation.getTransitionActive()
+    if (isLeaving || engine.camera.position.distanceTo(eye) > 1e-6 * eye.length()) {
+      engine.controls.recordHomeView(sheetView(size, engine.camera.aspect))
       return
     }
     engine.setViewFromFile(model, true)
     engine.controls.recordHomeView()
-    box.copy(size)
-    position.copy(engine.camera.position)
   }
 
   /** Shows what lies behind the drawing, if nothing else settles that. */

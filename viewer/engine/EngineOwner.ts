@@ -1,4 +1,5 @@
 import type { EventDispatcher } from '../foundation/EventDispatcher'
+import type { Vector3 } from '../foundation/three'
 import type { ToolViewer } from '../tools/host'
 
 /** What the engine needs of the public viewer that owns it. */
@@ -9,7 +10,8 @@ export interface EngineControls {
   /** Answers whether the camera moved. */
   update(timeStamp: number): boolean
   handleResize(): void
-  recordHomeView(): void
+  /** Without a view, the one on the screen. */
+  recordHomeView(view?: { position: Vector3; target: Vector3 }): void
   /** For whoever sets a view at once. */
   endTransition(): void
 }

@@ -324,7 +324,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   setViewFromFile(model: RenderModel, skipTransition?: boolean): void {
     const view = viewOfFile(model) ?? this.kindOf(model).firstView(model, this.camera)
-    this.setViewFromCamera(view, skipTransition)
+    this.setViewFromCamera(view, skipTransition || this.drawings.isGrowing(model))
   }
 
   /** Fits a part of a drawing: its lowest x and y, then its highest. */

@@ -38,10 +38,12 @@ export function viewOfFile(model: RenderModel): CameraDescription | null {
 export function adjustOrthoCamera(box: Box3 | null | undefined, description: CameraDescription): void {
   const { position, target, isPerspective, orthoScale } = description
   if (isPerspective || !box) return
+  const size = box.min.distanceTo(box.max)
   const view = target.clone().sub(position)
   const distance = view.length()
   view.normalize()
-  if (distance > 1000 * box.min.distanceTo(box.max)) {
+  // Of a drawing that has just begun to load there is nothing to measure the view by.
+  if (size > 0 && distance > 1000 * size) {
     target.copy(position).addScaledVector(view, position.distanceTo(box.getCenter(new Vector3())))
   } else {
     position.copy(target).addScaledVector(view, -(orthoScale || distance))

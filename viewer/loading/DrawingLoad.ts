@@ -72,7 +72,8 @@ export class DrawingLoad {
           (reply) => this.receiveStreamed(reply),
           (message) => this.endDownload(crash(message)),
         )
-        this.streamer.doOperation({ operation: 'STREAM_Q2D', ...fetchSettings(pathToURL(this.order.path)) })
+        const { path, trustedUrl } = this.order
+        this.streamer.doOperation({ operation: 'STREAM_Q2D', ...fetchSettings(pathToURL(path), trustedUrl) })
       } catch (thrown) {
         queueMicrotask(() => this.fail(crash(String(thrown))))
       }

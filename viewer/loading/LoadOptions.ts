@@ -8,6 +8,11 @@ import type { Vector3Record } from '../shared/vectors'
 
 /** What a drawing may be told stands in `Q2DLoadOptions`. */
 export interface LoadOptions extends FileLoadOptions, Q2DLoadOptions {
+  /**
+   * Whose server may get token and cookies, beside the page's own and the viewing service. Without it, that of the file:
+   * the host page has named it itself. Whoever found the file's address somewhere says where.
+   */
+  trustedUrl?: string
   /** Subtracted from all coordinates; several models share one. */
   globalOffset?: Vector3Record
   /** Put before the transform of every fragment. */
@@ -19,6 +24,7 @@ export interface LoadOptions extends FileLoadOptions, Q2DLoadOptions {
 export interface LoadOrder {
   path: string
   basePath: string
+  trustedUrl: string
   /** Name of the model at the viewing service, or its path. */
   urn: string
   options: LoadOptions

@@ -43,6 +43,7 @@ export abstract class ModelLoader extends FileLoader {
     this.load = this.prepare({
       path: address,
       basePath: basePath(address),
+      trustedUrl: options.trustedUrl ?? address,
       urn: this.vktUrn,
       options,
       loader: this,

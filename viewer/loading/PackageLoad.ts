@@ -137,7 +137,7 @@ export class PackageLoad {
 
   private buildModel(vkt: Package): RenderModel {
     const { host, order } = this
-    const data = toPackageData(vkt, order.urn, order.basePath)
+    const data = toPackageData(vkt, order)
     this.timer.closePhase('VKT load: ')
 
     const model = new RenderModel(data)
@@ -205,11 +205,10 @@ export class PackageLoad {
 
   /** Its workers have nothing to do before there is a model. */
   private makePool(workers: ViewerWorker[]): PackPool {
-    const { path, basePath } = this.order
-    const modelUrl = pathToURL(path)
+    const { basePath, trustedUrl } = this.order
     const model = () => this.model as RenderModel
     return new PackPool(workers, {
-      settingsFor: (uri) => fetchSettings(pathToURL(basePath + uri), modelUrl),
+      settingsFor: (uri) => fetchSettings(pathToURL(basePath + uri), trustedUrl),
       missingPacks: () => model().geomPacksMissingLastFrame(),
       takeMesh: (message) => this.takeMesh(model(), message),
       onProgress: (percent) => this.host.signalProgress(percent),

@@ -56,17 +56,16 @@ export class PropDbLoader implements PropertyClient {
   load(): void {
     if (this.state !== 'idle') return
     this.state = 'loading'
-    const { basePath, propertydb, fragments } = this.model.getData()
-    const modelUrl = pathToURL(basePath)
+    const { basePath, trustedUrl, propertydb, fragments } = this.model.getData()
     const usesSharedPath = this.sharedDbPath !== undefined && propertydb.values.length === 0
-    const url = usesSharedPath ? pathToURL(this.sharedDbPath as string) : modelUrl
+    const url = usesSharedPath ? pathToURL(this.sharedDbPath as string) : pathToURL(basePath)
     if (usesSharedPath) stderr(`Using shared property db: ${url}`)
     this.isShared = usesSharedPath
     this.worker = usesSharedPath ? sharedWorker(url) : startWorker()
     this.ask(
       {
         operation: 'GET_OBJECT_TREE',
-        ...fetchSettings(url, modelUrl),
+        ...fetchSettings(url, trustedUrl),
         propertydb,
         fragToDbId: fragments.fragId2dbId,
         fragBoxes: this.model.is2d() ? undefined : fragments.boxes,

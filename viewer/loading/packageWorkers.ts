@@ -52,7 +52,7 @@ export function packageRequest(path: string, options: LoadOptions): LoadPackageR
   const { ids, globalOffset, placementTransform } = options
   return structuredClone({
     operation: 'LOAD_VKT',
-    ...fetchSettings(pathToURL(path)),
+    ...fetchSettings(pathToURL(path), options.trustedUrl),
     objectIds: ids,
     globalOffset,
     placementTransform: placementTransform && { elements: placementTransform.elements },

@@ -1,5 +1,6 @@
 import { Box3, type Matrix4, Vector3 } from '../foundation/three'
 import type { DrawingData } from '../scene/DrawingData'
+import type { ModelSource } from '../scene/PackageData'
 import type { Q2D, Q2DCumulativeProps } from '../shared/drawing'
 import type { Box3Record } from '../shared/vectors'
 import { NOTHING_LOADED } from './toPackageData'
@@ -7,7 +8,7 @@ import { NOTHING_LOADED } from './toPackageData'
 /** Makes the record of a model out of a drawing that has yet to be read. */
 export function toDrawingData(
   drawing: Q2D & Partial<Q2DCumulativeProps>,
-  { urn, basePath }: { urn: string; basePath: string },
+  { urn, basePath, trustedUrl }: ModelSource,
   placement: Matrix4 | undefined,
 ): DrawingData {
   return {
@@ -40,6 +41,7 @@ export function toDrawingData(
     primitiveCount: 0,
     urn,
     basePath,
+    trustedUrl,
     ...NOTHING_LOADED,
   }
 }

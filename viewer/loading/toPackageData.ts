@@ -1,6 +1,6 @@
 import type { ModelCamera } from '../foundation/ModelData'
 import { Box3, Vector3 } from '../foundation/three'
-import type { PackageData } from '../scene/PackageData'
+import type { ModelSource, PackageData } from '../scene/PackageData'
 import type { Package } from '../shared/modelPackage'
 import type { Vector3Record } from '../shared/vectors'
 import { FIRST_REPAINT } from './meshIntake'
@@ -19,7 +19,7 @@ export const NOTHING_LOADED = {
 }
 
 /** Turns the worker's package into the record of a model. What crosses a thread arrives as plain data. */
-export function toPackageData(vkt: Package, urn: string, basePath: string): PackageData {
+export function toPackageData(vkt: Package, { urn, basePath, trustedUrl }: ModelSource): PackageData {
   const { fragments, bbox, cameras } = vkt
   return {
     ...vkt,
@@ -40,6 +40,7 @@ export function toPackageData(vkt: Package, urn: string, basePath: string): Pack
     ),
     urn,
     basePath,
+    trustedUrl,
     ...NOTHING_LOADED,
   }
 }

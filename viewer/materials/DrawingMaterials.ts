@@ -88,7 +88,7 @@ export class DrawingMaterials {
 
   /** The quad of an image is not drawn before there is something to see. */
   private loadImage(data: DrawingData | null, key: string, material: StrokeMaterial, address: string): void {
-    const texture = loadTextureWithSecurity(address, data?.basePath ?? '', () => {
+    const texture = loadTextureWithSecurity(address, data?.trustedUrl ?? '', () => {
       if (this.table.get(data, key) !== material) return
       if (texture.image instanceof HTMLImageElement) texture.image = resizeImage(texture.image)
       material.addEventListener('dispose', () => texture.dispose())

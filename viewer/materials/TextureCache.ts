@@ -63,7 +63,7 @@ export class TextureCache {
   ): void {
     this.entries.set(data, key, entry)
     const path = texturePath(uri, nuvexType, data)
-    const texture: MaterialMap = loadTextureWithSecurity(path, data.basePath, () => {
+    const texture: MaterialMap = loadTextureWithSecurity(path, data.trustedUrl, () => {
       if (this.entries.get(data, key) !== entry) return
       if (texture.image instanceof HTMLImageElement) texture.image = resizeImage(texture.image)
       entry.texture = texture

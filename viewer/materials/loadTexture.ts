@@ -12,20 +12,20 @@ import { textureRequest, trustedServers } from './textureAddress'
 
 /**
  * Starts to load a picture and answers its texture at once; `onLoad` runs when the picture is there. A failure
- * leaves the texture without one. `modelUrl` is the address that the host page gave.
+ * leaves the texture without one. The server of `trustedUrl` may get token and cookies.
  */
 export function loadTextureWithSecurity(
   path: string,
-  modelUrl: string,
+  trustedUrl: string,
   onLoad: (texture: Texture) => void,
 ): Texture {
-  const { url, isTrusted } = textureRequest(path, modelUrl)
+  const { url, isTrusted } = textureRequest(path, trustedUrl)
   const isDds = url.slice(-4).toLowerCase() === '.dds'
   const texture = isDds ? new CompressedTexture([], 0, 0) : new Texture()
   const load = async () => {
-    if (isDds) readDds(texture as CompressedTexture, await fetchPicture(url, modelUrl))
+    if (isDds) readDds(texture as CompressedTexture, await fetchPicture(url, trustedUrl))
     else if (isTrusted && runtime.JOV_THIRD_PARTY_COOKIE !== true) {
-      texture.image = await decodePicture(await fetchPicture(url, modelUrl))
+      texture.image = await decodePicture(await fetchPicture(url, trustedUrl))
     } else texture.image = await loadPicture(url, isTrusted ? 'use-credentials' : 'anonymous')
     texture.needsUpdate = true
     onLoad(texture)
@@ -57,8 +57,8 @@ function isPowerOfTwo(size: number): boolean {
   return (size & (size - 1)) === 0
 }
 
-function fetchPicture(url: string, modelUrl: string): Promise<Uint8Array<ArrayBuffer>> {
-  return fetchFromPage('items', url, { trusted: trustedServers(modelUrl) })
+function fetchPicture(url: string, trustedUrl: string): Promise<Uint8Array<ArrayBuffer>> {
+  return fetchFromPage('items', url, { trusted: trustedServers(trustedUrl) })
 }
 
 async function decodePicture(bytes: Uint8Array<ArrayBuffer>): Promise<HTMLImageElement> {

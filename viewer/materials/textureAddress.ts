@@ -25,19 +25,19 @@ export function texturePath(uri: string, nuvexType: string | undefined, data: Pa
   return data.basePath + (asset?.URI ?? uri)
 }
 
-/** `modelUrl` is the address that the host page gave, whose server is trusted. */
-export function textureRequest(path: string, modelUrl: string): TextureRequest {
+/** The server of `trustedUrl` is trusted beside the page's own and our services. */
+export function textureRequest(path: string, trustedUrl: string): TextureRequest {
   const address = withoutNames(path)
-  const isTrusted = runtime.auth === true && mayCarryCredentials(address, trustedServers(modelUrl))
+  const isTrusted = runtime.auth === true && mayCarryCredentials(address, trustedServers(trustedUrl))
   if (address === path) return { url: path, isTrusted }
   const session = isTrusted && runtime.ACM_SESSION_ID ? `&acmsession=${runtime.ACM_SESSION_ID}` : ''
   return { url: `${address}?domain=${encodeURIComponent(location.origin)}${session}`, isTrusted }
 }
 
-export function trustedServers(modelUrl: string): string[] {
+export function trustedServers(trustedUrl: string): string[] {
   const { viewingApi, developerApi } = deployment
   const { VIEWING_URL, VLT_URL } = runtime
-  return [modelUrl, VIEWING_URL, VLT_URL, ...Object.values(viewingApi), ...Object.values(developerApi)]
+  return [trustedUrl, VIEWING_URL, VLT_URL, ...Object.values(viewingApi), ...Object.values(developerApi)]
 }
 
 /** The address of a resource that is named by a "urn:". */

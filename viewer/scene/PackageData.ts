@@ -3,17 +3,27 @@ import type { FragList } from '../shared/fragments'
 import type { Package } from '../shared/modelPackage'
 import type { InstanceTree } from './InstanceTree'
 
+/** Where a model comes from. */
+export interface ModelSource {
+  /** Its name at the viewing service, or its path. */
+  urn: string
+  /** The folder of the model file, with its last "/"; empty for a file beside the page. */
+  basePath: string
+  /** Whose server may learn who asks for what belongs to the model. */
+  trustedUrl: string
+}
+
 /** The record of a loaded 3D model: the worker's package, and what loading adds to it. */
-export interface PackageData extends ModelData, Omit<Package, keyof ModelData | 'fragments' | 'bbox'> {
+export interface PackageData
+  extends ModelData,
+    ModelSource,
+    Omit<Package, keyof ModelData | 'fragments' | 'bbox'> {
   fragments: LoadedFragments
   cameras: (ModelCamera | undefined)[]
   instanceTree?: InstanceTree
   /** Objects of a database that has no tree. */
   hasObjectProperties?: number
   fragToNodeDone?: boolean
-  urn: string
-  /** The folder of the model file, with its last "/"; empty for a file beside the page. */
-  basePath: string
   loadDone: boolean
 
   geomPolyCount: number

@@ -18,3 +18,10 @@ export const ErrorCodes = {
 } as const
 
 export type ErrorCode = (typeof ErrorCodes)[keyof typeof ErrorCodes]
+
+/** What an HTTP status means to the user; 0 when there was no answer. */
+export function getErrorCode(status: number): ErrorCode {
+  if (status === 401 || status === 403) return ErrorCodes.NETWORK_ACCESS_DENIED
+  if (status === 404) return ErrorCodes.NETWORK_FILE_NOT_FOUND
+  return status >= 500 ? ErrorCodes.NETWORK_SERVER_ERROR : ErrorCodes.NETWORK_UNHANDLED_RESPONSE_CODE
+}

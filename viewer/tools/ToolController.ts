@@ -1,5 +1,6 @@
 import { callPage } from '../foundation/callPage'
 import { stderr } from '../foundation/stderr'
+import type { Vector3 } from '../foundation/three'
 import type { Gyrel } from '../navigation/Gyrel'
 import { isMac } from '../shared/device'
 import { TOOL_CHANGE_EVENT } from '../shared/eventNames'
@@ -193,12 +194,17 @@ export class ToolController {
     })
   }
 
-  /** The view as it is becomes the one that "home" returns to. */
-  recordHomeView(): void {
+  /** "Home" returns to this view, or to the one on the screen. */
+  recordHomeView(view?: { position: Vector3; target: Vector3 }): void {
     const camera = this.viewer.navigation.getCamera()
     if (!camera) return
     this.gyrel.sync(camera)
-    this.gyrel.setHomeViewFrom(camera)
+    const home = view ? camera.clone() : camera
+    if (view) {
+      home.position.copy(view.position)
+      home.target.copy(view.target)
+    }
+    this.gyrel.setHomeViewFrom(home)
   }
 
   /** The camera has been put somewhere at once: it is on its way to no other view any more. */
