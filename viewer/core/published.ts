@@ -6,6 +6,7 @@ import {
   initializeServiceEndPoints,
   initializeUserInfo,
 } from './Initializer'
+import { MobileCallbacks } from './MobileCallbacks'
 import { PREF_CHANGED_EVENT, PREF_RESET_EVENT, Preferences } from './Preferences'
 
 /** What classic host pages find of this floor, by the path of the namespace. */
@@ -23,4 +24,5 @@ export const published = {
     PREF_RESET_EVENT,
     Preferences,
   },
+  globalThis: { MobileCallbacks },
 }
