@@ -36,6 +36,7 @@ export default defineConfig({
           include: [
             'three',
             'three/examples/jsm/loaders/DDSLoader.js',
+            'three/examples/jsm/math/ImprovedNoise.js',
             'vue',
             'vant',
             'pako',

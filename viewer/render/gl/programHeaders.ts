@@ -41,7 +41,7 @@ const NAMES: Record<ShaderOutput, string> = {
 }
 
 /** Maps whose texels turn the normal: only the screen's derivatives tell in which directions. */
-const RELIEFS = new Set(['bumpMap', 'normalMap', 'surface_normal_map', 'layered_normal_map'])
+const RELIEF = /(bump|normal)_?map$/i
 
 export function programHeaders(material: ViewerMaterial, variant: Variant, device: Device): ProgramHeaders {
   const { vertexShader, fragmentShader } = material.shader
@@ -86,7 +86,7 @@ function mapsOf(
   ].filter(Boolean).length
   const hasDerivatives = device.has('OES_standard_derivatives')
   return mapNames
-    .filter((name) => mapOf(material, name) && (hasDerivatives || !RELIEFS.has(name)))
+    .filter((name) => mapOf(material, name) && (hasDerivatives || !RELIEF.test(name)))
     .slice(0, device.maxTextures - otherTextures - others)
 }
 

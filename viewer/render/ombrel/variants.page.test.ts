@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
+import { batchOf } from '../../../test/fixtures/packedBoxes'
 import { CONTEXTS, makeRenderer } from '../../../test/fixtures/renderer'
 import {
   BoxGeometry,
   CubeTexture,
   DirectionalLight,
+  Matrix4,
   Mesh,
   OrthographicCamera,
   PointLight,
@@ -45,6 +47,38 @@ test.each(CONTEXTS)('%s takes all kinds of physical materials, with any of their
   }
   expect(failures.mock.calls).toEqual([])
   expect(renderer.context.getError()).toBe(0)
+  renderer.dispose()
+  vi.restoreAllMocks()
+})
+
+test.each([16, 8])('a GPU that reads %i textures at once does without the last maps', (most) => {
+  const { getParameter } = WebGL2RenderingContext.prototype
+  vi.spyOn(WebGL2RenderingContext.prototype, 'getParameter').mockImplementation(function (
+    this: WebGL2RenderingContext,
+    name,
+  ) {
+    return name === this.MAX_TEXTURE_IMAGE_UNITS ? most : getParameter.call(this, name)
+  })
+  const renderer = makeRenderer('webgl2', 8)
+  const { context: gl } = renderer
+  const linked = vi.spyOn(gl, 'linkProgram')
+  const cube = Object.assign(new CubeTexture(), { GammaEncoded: true })
+  renderer.lighting.change({ lights: [new DirectionalLight()], environment: cube, irradiance: cube })
+  const material = Object.assign(new OmbrelMaterial('OmbrelLayered'), {
+    takesLighting: true,
+    mrtIdBuffer: true,
+  })
+  for (const name of material.mapNames) Object.assign(material, { [name]: new Texture() })
+  const targets = [new RenderTarget(8, 8), new RenderTarget(8, 8, { texels: 'rgb', holds: 'id' })]
+  renderer.render(batchOf([{ matrix: new Matrix4(), material }]), new OrthographicCamera(), targets)
+
+  const [program] = linked.mock.lastCall as [WebGLProgram]
+  const count = gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS)
+  const uniforms = Array.from({ length: count }, (_, i) => gl.getActiveUniform(program, i) as WebGLActiveInfo)
+  const samplers = uniforms.filter(({ type }) => type === gl.SAMPLER_2D || type === gl.SAMPLER_CUBE)
+  // That of the places belongs to the vertices.
+  expect(samplers.filter(({ name }) => name !== 'places').length).toBe(most)
+  expect(samplers.map(({ name }) => name)).toContain('layered_diffuse_map')
   renderer.dispose()
   vi.restoreAllMocks()
 })
