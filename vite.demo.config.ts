@@ -5,6 +5,8 @@ import { workerScript } from './tools/build/workerScript.ts'
 export default defineConfig({
   root: 'demo',
   base: '/demo/',
+  // Two servers that share one folder of prepared libraries throw each other's away.
+  cacheDir: '../node_modules/.vite-demo',
   plugins: [workerScript()],
   build: { outDir: '../dist/demo', emptyOutDir: true, target: 'es2022', chunkSizeWarningLimit: 1500 },
 })

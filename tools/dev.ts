@@ -12,7 +12,8 @@ const OUTSIDE = '^/$|^/(?:user|functions|model)\\?|^/(?:res|file|static|models|s
 await makeMissingSamples()
 makeMissingSiteFiles()
 const site = await startOutside({ port: 0, fresh: process.argv.includes('--fresh') })
-// People meet on the demo page's own server.
+// The demo page talks to the stand-ins, whatever the shell says. People meet on its own server.
+for (const name of Object.keys(process.env)) if (name.startsWith('VITE_VIEWER_')) delete process.env[name]
 process.env.VITE_VIEWER_COLLABORATION_DEV = '/'
 const demo = await createServer({
   configFile: 'vite.demo.config.ts',

@@ -356,7 +356,15 @@ test('whichever render context is in use shows what holds now', async () => {
   expect(impl.highlightMaterial.mrtNormals).toBe(true)
   viewer.setBackgroundColor(255, 0, 0, 255, 0, 0)
   viewer.setQualityLevel(false, true)
-  impl.setUserRenderContext()
+  const visit = async () => {
+    impl.setUserRenderContext(new RenderContext())
+    await settled(viewer)
+    impl.setUserRenderContext()
+    await settled(viewer)
+    return impl.glrenderer().info.memory
+  }
+  await visit()
+  expect(await visit()).toEqual(await visit())
   expect(own.settings).toMatchObject({ sao: false, antialias: true })
   expect(impl.highlightMaterial.mrtNormals).toBe(false)
   await settled(viewer)

@@ -1,9 +1,10 @@
 import { type Color, Vector3, type Vector4 } from '../foundation/three'
 import { type LightPreset, LightPresets } from '../materials/lightPresets'
 import type { MaterialManager } from '../materials/MaterialManager'
+import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import type { Lighting } from '../render/LightingState'
 import { PhongMaterial } from '../render/PhongMaterial'
-import type { RenderContext } from '../render/RenderContext'
+import type { ViewContext } from '../render/RenderContext'
 import type { RenderModel } from '../scene/RenderModel'
 import type { RenderScene } from '../scene/RenderScene'
 import { CUTPLANES_CHANGE_EVENT, RENDER_OPTION_CHANGED_EVENT } from '../shared/eventNames'
@@ -37,16 +38,11 @@ export abstract class AppearanceOperations extends PickingOperations {
   showGhosting = true
   showOverlaysWhileMoving = true
   skipAOWhenMoving = false
-  /** Channels from 0 to 1. */
-  clearColorTop = new Vector3()
-  clearColorBottom = new Vector3()
   private lightPreset = -1
-  private envMapBackground = false
-  /** The last six numbers. */
-  private clearColors = ''
 
   abstract matman(): MaterialManager
-  abstract renderer(): RenderContext
+  abstract glrenderer(): GlimmetWebGLRenderer
+  abstract renderer(): ViewContext
   abstract modelQueue(): RenderScene
   abstract redraw(): void
   abstract redrawOverlays(): void
@@ -115,21 +111,23 @@ export abstract class AppearanceOperations extends PickingOperations {
 
   // --- Picture ---------------------------------------------------------------------------------------------
 
+  /** Channels from 0 to 1. */
+  get clearColorTop(): Vector3 {
+    return this.glrenderer().looks.colorTop
+  }
+
+  get clearColorBottom(): Vector3 {
+    return this.glrenderer().looks.colorBottom
+  }
+
   /** 0 to 255 each: above and below. */
   setClearColors(r: number, g: number, b: number, r2: number, g2: number, b2: number): void {
-    const colors = [r, g, b, r2, g2, b2].join()
-    const isChange = colors !== this.clearColors
-    this.clearColors = colors
-    this.clearColorTop.set(r, g, b).divideScalar(255)
-    this.clearColorBottom.set(r2, g2, b2).divideScalar(255)
+    const top = new Vector3(r, g, b).divideScalar(255)
+    const bottom = new Vector3(r2, g2, b2).divideScalar(255)
+    const isChange = !top.equals(this.clearColorTop) || !bottom.equals(this.clearColorBottom)
+    this.renderer().setClearColors(top, bottom)
     const { reflectionCube } = this.matman()
-    if (!reflectionCube || reflectionCube.isBgColor) {
-      this.renderer().setCubeMap(
-        this.matman().setCubeMapFromColors(this.clearColorTop, this.clearColorBottom),
-      )
-    }
-    this.renderer().setClearColors(this.clearColorTop, this.clearColorBottom)
-    this.ground?.follow((reflection) => reflection.setClearColors(this.clearColorTop, this.clearColorBottom))
+    if (!reflectionCube || reflectionCube.isBgColor) this.matman().setCubeMapFromColors(top, bottom)
     this.tellOption(isChange)
   }
 
@@ -170,15 +168,12 @@ export abstract class AppearanceOperations extends PickingOperations {
   }
 
   toggleEnvMapBackground(on: boolean): void {
-    const isChange = on !== this.envMapBackground
-    this.envMapBackground = on
+    if (on !== this.isEnvMapBackground()) this.redraw()
     this.renderer().toggleEnvMapBackground(on)
-    this.ground.follow((reflection) => reflection.toggleEnvMapBackground(on))
-    if (isChange) this.redraw()
   }
 
   isEnvMapBackground(): boolean {
-    return this.envMapBackground
+    return this.glrenderer().looks.envMapBg
   }
 
   toggleRenderOmbrel(on: boolean): void {
@@ -188,7 +183,6 @@ export abstract class AppearanceOperations extends PickingOperations {
   setTonemapMethod(method: Lighting['toneMap']): void {
     if (method === this.renderer().getToneMapMethod()) return
     this.renderer().setTonemapMethod(method)
-    this.matman().setTonemapMethod(method)
     this.tellOption(true)
   }
 
@@ -196,7 +190,6 @@ export abstract class AppearanceOperations extends PickingOperations {
   setTonemapExposureBias(bias: number): void {
     if (bias === this.renderer().getExposureBias()) return
     this.renderer().setTonemapExposureBias(bias)
-    this.matman().setTonemapExposureBias(bias)
     this.tellOption(true)
   }
 

@@ -204,6 +204,16 @@ test('a reflection is finished with the shadow that lies on it', () => {
   expect(engine.ground.isReflectionFinished()).toBe(true)
 })
 
+test('where there is no single picture the ground stays empty, and ghosts wait for nothing', () => {
+  const { engine, calls, frame } = engineWithModel()
+  engine.toggleGroundReflection(true)
+  expect(engine.ground.isReflectionFinished()).toBe(false)
+  vi.spyOn(engine.renderer(), 'getColorTarget').mockReturnValue(undefined)
+  expect(engine.ground.isReflectionFinished()).toBe(true)
+  frame()
+  expect(calls).not.toContain('renderIntoShadow')
+})
+
 test('a hidden page has no size, and the camera keeps its last one', () => {
   const { engine, frame } = engineWithModel()
   engine.resize(0, 0)

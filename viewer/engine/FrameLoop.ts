@@ -287,7 +287,8 @@ export class FrameLoop {
 
   private startPhase(phase: number, moved = false): void {
     this.phase = phase
-    this.engine.modelQueue().reset(this.engine.camera, phase, moved)
+    const { engine } = this
+    engine.modelQueue().reset(engine.renderer().cullCamera ?? engine.camera, phase, moved)
   }
 
   // --- Size, animations and time ----------------------------------------------------------------------------
@@ -304,7 +305,7 @@ export class FrameLoop {
     engine.syncCamera()
     engine.renderer().setSize(width, height)
     engine.controls.handleResize()
-    engine.ground.follow((reflection) => reflection.setSize(width, height))
+    engine.ground.setSize(width, height)
     this.redrawAll()
     engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height })
   }

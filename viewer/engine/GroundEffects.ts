@@ -92,7 +92,7 @@ export class GroundEffects {
 
   /** Nothing has to wait for a reflection that is not there, complete or out of sight. */
   isReflectionFinished(): boolean {
-    return !this.reflection || this.reflectionFinished
+    return !this.reflection || this.reflectionFinished || !this.hasPicture()
   }
 
   /** Finds out anew where the ground lies. */
@@ -183,7 +183,12 @@ export class GroundEffects {
   /** A drawing stands on none, and a building only when it is complete. */
   private hasGround(): boolean {
     const { isLoading, model } = this.engine
-    return !isLoading && model !== null && !model.is2d()
+    return !isLoading && model !== null && !model.is2d() && this.hasPicture()
+  }
+
+  /** A view of several pictures has none that could take the ground. */
+  private hasPicture(): boolean {
+    return this.engine.renderer().getColorTarget() !== undefined
   }
 
   toggleShadow(on: boolean): boolean {
@@ -216,9 +221,9 @@ export class GroundEffects {
     return true
   }
 
-  /** Background, environment and size are the engine's; the reflection shows them too. */
-  follow(change: (reflection: GroundReflection) => void): void {
-    if (this.reflection) change(this.reflection)
+  /** Of the canvas, in CSS pixels. */
+  setSize(width: number, height: number): void {
+    this.reflection?.setSize(width, height)
   }
 
   /** A model was unloaded: nothing of it may stay in memory. What is left begins anew with the next picture. */
@@ -268,9 +273,6 @@ export class GroundEffects {
     const { engine } = this
     const { clientWidth, clientHeight } = engine.canvas
     this.reflection = engine.parts.createReflection(engine.glrenderer(), clientWidth, clientHeight)
-    this.reflection.setClearColors(engine.clearColorTop, engine.clearColorBottom)
-    this.reflection.toggleEnvMapBackground(engine.isEnvMapBackground())
-    this.reflection.setEnvRotation(engine.renderer().getEnvRotation())
     this.reflectionFinished = false
     this.reflectionStyle = {}
     this.place()

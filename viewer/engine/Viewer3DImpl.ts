@@ -16,7 +16,7 @@ import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import { PhongMaterial } from '../render/PhongMaterial'
-import type { RenderContext } from '../render/RenderContext'
+import type { RenderContext, ViewContext } from '../render/RenderContext'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
 import type { DrawingData } from '../scene/DrawingData'
 import type { MeshInfo } from '../scene/FragmentList'
@@ -101,7 +101,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   private readonly webglRenderer: GlimmetWebGLRenderer
   private readonly ownContext: RenderContext
   private readonly materials: MaterialManager
-  private context: RenderContext
+  private context: ViewContext
   private readonly fpsTimer: ReturnType<typeof setInterval>
   private explodeScale = 0
   private readonly up = new Vector3(0, 1, 0)
@@ -207,12 +207,17 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   }
 
   /** Draws through another context, or again through the engine's own. */
-  setUserRenderContext(context?: RenderContext | null): void {
+  setUserRenderContext(context?: ViewContext | null): void {
     const { clientWidth, clientHeight } = this.camera
-    const next = context ?? this.ownContext
-    if (next !== this.ownContext) next.init(this.webglRenderer, clientWidth, clientHeight)
-    if (next !== this.context) next.takeOver(this.context)
-    if (next !== this.ownContext) this.ownContext.setSize(0, 0)
+    const { ownContext, context: previous } = this
+    const next = context ?? ownContext
+    if (previous !== ownContext && previous !== next) previous.cleanup()
+    if (next === ownContext) {
+      next.followLooks()
+    } else {
+      ownContext.setSize(0, 0)
+      next.init(this.webglRenderer, clientWidth, clientHeight)
+    }
     next.setSize(clientWidth, clientHeight)
     this.context = next
     this.materials.addMaterialNonHDR('normalsMaterial', next.getDepthMaterial())
@@ -229,7 +234,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     return this.webglRenderer
   }
 
-  renderer(): RenderContext {
+  renderer(): ViewContext {
     return this.context
   }
 

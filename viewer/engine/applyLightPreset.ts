@@ -27,7 +27,7 @@ export function applyLightPreset(engine: AppearanceOperations, preset: LightPres
   const [r, g, b, r2, g2, b2] = preset.bgColorGradient ?? BackgroundPresets.Custom
   engine.setClearColors(r, g, b, r2, g2, b2)
   applyLamps(engine, preset)
-  setEnvRotation(engine, preset.rotation ?? 0)
+  engine.renderer().setEnvRotation(preset.rotation ?? 0)
 }
 
 /** Without its surroundings a model under most presets would be black: it gets the lamps of the first row. */
@@ -56,7 +56,7 @@ export function applyLightOfFile(engine: AppearanceOperations, model: RenderMode
   const fromEnvironment = read('BackgroundFromEnvironment')
   if (fromEnvironment !== undefined) engine.toggleEnvMapBackground(Boolean(fromEnvironment))
   const rotation = Number(read('Rotation'))
-  if (rotation && Number.isFinite(rotation)) setEnvRotation(engine, rotation)
+  if (rotation && Number.isFinite(rotation)) engine.renderer().setEnvRotation(rotation)
   return index >= 0
 }
 
@@ -67,7 +67,7 @@ function applyEnvironment(
 ): void {
   const materials = engine.matman()
   materials.setIrradianceMap(getResourceUrl(files.irradiance), preset.E_bias)
-  engine.renderer().setCubeMap(materials.setCubeMap(getResourceUrl(files.radiance), preset.E_bias))
+  materials.setCubeMap(getResourceUrl(files.radiance), preset.E_bias)
   materials.setEnvExposure(-preset.E_bias)
   engine.setTonemapExposureBias(preset.E_bias)
   engine.setTonemapMethod(preset.tonemap)
@@ -77,7 +77,7 @@ function applyEnvironment(
 function applyPlainLight(engine: AppearanceOperations): void {
   const materials = engine.matman()
   materials.setIrradianceMap(null, 0)
-  engine.renderer().setCubeMap(materials.setCubeMap(null, 0))
+  materials.setCubeMap(null, 0)
   materials.setEnvExposure(0)
   engine.setTonemapExposureBias(0)
   engine.setTonemapMethod(0)
@@ -92,10 +92,4 @@ function applyLamps(engine: AppearanceOperations, preset: LightPreset): void {
   direct.intensity = intensity
   const box = engine.model?.getBoundingBox()
   if (box) engine.engineLights.aim(preset, box.min.distanceTo(box.max))
-}
-
-function setEnvRotation(engine: AppearanceOperations, radians: number): void {
-  engine.matman().setEnvRotation(radians)
-  engine.renderer().setEnvRotation(radians)
-  engine.ground.follow((reflection) => reflection.setEnvRotation(radians))
 }

@@ -7,6 +7,7 @@ import { Gpu } from './gl/Gpu'
 import { Illumination } from './gl/Illumination'
 import type { Destination } from './gl/Targets'
 import { LightingState } from './LightingState'
+import { LooksState } from './LooksState'
 import { RenderTarget } from './RenderTarget'
 import type { ViewerMaterial } from './ViewerMaterial'
 
@@ -25,6 +26,7 @@ export class GlimmetWebGLRenderer {
   /** The depth comparison and the depth range are free for callers; after other changes call `resetGLState`. */
   readonly context: WebGL2RenderingContext
   readonly lighting = new LightingState()
+  readonly looks = new LooksState()
   /** Whether `render` clears first, and what. */
   autoClear = true
   autoClearColor = true

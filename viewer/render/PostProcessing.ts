@@ -66,6 +66,7 @@ export class PostProcessing {
   /** Highlights in drawings are yellow. */
   setIs2D(is2D: boolean): void {
     const { material } = this.compose
+    if (is2D === 'IS_2D' in material.defines) return
     if (is2D) material.defines.IS_2D = ''
     else delete material.defines.IS_2D
     material.needsUpdate = true
@@ -122,5 +123,10 @@ export class PostProcessing {
       if (to) from = to
       if (to === targets.post2) this.isOccluded = false
     })
+  }
+
+  dispose(): void {
+    for (const pass of [this.compose, this.cel, this.fxaa, this.copy, ...this.occlusion.passes])
+      pass.dispose()
   }
 }

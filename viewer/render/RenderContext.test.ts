@@ -3,6 +3,7 @@ import { Color, type Mesh, Scene, Vector3 } from '../foundation/three'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LightingState } from './LightingState'
+import { LooksState } from './LooksState'
 import { PhongMaterial } from './PhongMaterial'
 import type { FullScreenPass } from './PostProcessing'
 import { RenderContext } from './RenderContext'
@@ -27,6 +28,7 @@ function setUp(settings: Partial<RenderContextSettings>, works = true) {
   const notes: string[] = []
   const renderer = {
     lighting: new LightingState(),
+    looks: new LooksState(),
     getPixelRatio: () => 1,
     isContextLost: () => false,
     setSize: vi.fn(),
@@ -165,6 +167,19 @@ test('toon shading and occlusion exclude each other; drawings have neither, and 
   expect(state()).toEqual({ sao: false, toonShaded: true, idbuffer: true, antialias: true })
   context.toggleCelShading(false)
   expect(state()).toEqual({ sao: true, toonShaded: false, idbuffer: false, antialias: true })
+})
+
+test('all contexts of a renderer have the same looks; a plain one draws no effects', () => {
+  const { context, renderer } = setUp({ sao: true })
+  const plain = new RenderContext()
+  plain.settings.isPlain = true
+  plain.init(renderer as unknown as GlimmetWebGLRenderer, 64, 64)
+  plain.initPostPipeline(true, false)
+  plain.setAOOptions(3)
+  expect(plain.settings).toMatchObject({ sao: false, antialias: false, idbuffer: false })
+  context.followLooks()
+  expect(context.settings).toMatchObject({ sao: true, antialias: false, idbuffer: true })
+  expect(context.getAORadius()).toBe(3)
 })
 
 test('a device that cannot draw depths has neither occlusion nor toon shading', () => {

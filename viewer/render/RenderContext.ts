@@ -1,10 +1,8 @@
 import { stderr } from '../foundation/stderr'
-import type { Light, Scene, Vector3 } from '../foundation/three'
+import type { Light, Scene } from '../foundation/three'
 import type { RenderBatch } from '../scene/RenderBatch'
-import { isMobileDevice } from '../shared/device'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
-import { facesOf } from './gl/textureImages'
-import { type EnvironmentCube, type Lighting, LightingState } from './LightingState'
+import { LookOperations } from './LookOperations'
 import { ObjectIdReader } from './ObjectIdReader'
 import { type FullScreenPass, PostProcessing } from './PostProcessing'
 import type { JovShaderPass } from './passes/JovShaderPass'
@@ -19,25 +17,27 @@ import type { BlendShader } from './shaders/postShaders'
 import { planTargets } from './targetPlan'
 import type { ViewerMaterial } from './ViewerMaterial'
 
+/** Whatever takes the place of a render context has all of its operations. */
+export interface ViewContext extends Pick<RenderContext, keyof RenderContext> {
+  /** Sees all that its picture shows, where the viewer's camera sees less. */
+  readonly cullCamera?: RenderCamera
+}
+
 /**
  * Draws a frame: the scene, part by part and over as many ticks as it takes, into several targets, and from those
  * the picture on the screen. One for each view; the views of a viewer share its renderer.
  */
-export class RenderContext {
+export class RenderContext extends LookOperations {
   readonly settings = defaultSettings()
-  private renderer: GlimmetWebGLRenderer | undefined
   private readonly targets = new RenderTargets()
   private readonly drawer = new SceneDrawer()
   private readonly post = new PostProcessing()
   private readonly highlight = new RolloverHighlight(this.post.compose.uniforms)
   private readonly idReader = new ObjectIdReader()
   private camera: RenderCamera | undefined
-  private unitScale = 1
-  /** What drawings switch off, while there is one. */
-  private settingsOf3D: { sao: boolean; antialias: boolean; idbuffer: boolean } | undefined
   private isLeakTold = false
-  /** Counts until there is a renderer. */
-  private readonly ownLighting = new LightingState()
+  /** Known as soon as a GPU that isn't lost was asked. */
+  private canDrawDepths: boolean | undefined
 
   // --- Size and settings ------------------------------------------------------------------------------------
 
@@ -48,32 +48,29 @@ export class RenderContext {
       return
     }
     const { settings } = this
+    const { sao, antialias, toonShaded } = settings
     this.renderer = renderer
-    settings.idbuffer = !isMobileDevice()
+    // Only the first context of a renderer has a say of its own.
+    if (renderer.looks.version === 0) renderer.looks.change({ sao, antialias, toonShaded })
     settings.logicalWidth = width
     settings.logicalHeight = height
-    this.initPostPipeline(settings.sao, settings.antialias)
+    this.restore()
   }
 
   /** In CSS pixels; 0 x 0 releases all targets, while another context is in use. */
   setSize(width: number, height: number, force = false): void {
     const { renderer, settings, targets } = this
     if (!renderer) return
-    // A GPU that is lost says no to everything. It is asked when it is back.
-    const isLost = renderer.isContextLost()
-    // Both read depths.
-    if (!isLost && hasNormals(settings) && !canDrawDepths(renderer))
-      settings.sao = settings.toonShaded = false
     const plan = planTargets(settings, width, height, renderer.getPixelRatio())
     settings.logicalWidth = width
     settings.logicalHeight = height
     settings.deviceWidth = plan.device.width
     settings.deviceHeight = plan.device.height
     const isGone = width === 0 && height === 0
-    if (force || isGone) this.cleanup()
+    if (force || isGone) targets.release()
     if (isGone) return
     renderer.setSize(width, height)
-    if (isLost) return
+    if (renderer.isContextLost()) return
     stderr(`width: ${plan.device.width} height: ${plan.device.height}`)
     targets.apply(plan, renderer, settings.useHdrTarget, !isMRTBroken())
     this.post.setTargets(targets, settings, plan.device)
@@ -82,62 +79,48 @@ export class RenderContext {
 
   /** The GPU is back after a loss. */
   restore(): void {
-    this.setSize(this.settings.logicalWidth ?? 0, this.settings.logicalHeight ?? 0)
+    this.takeLooks()
+    this.makePasses()
   }
 
+  /** Frees all that it has on the GPU. `init` makes it usable again. */
   cleanup(): void {
     this.targets.release()
+    this.drawer.dispose()
+    this.post.dispose()
   }
 
-  /** Looks from now on as another context does, whatever was changed while that one was in use. */
-  takeOver({ settings, settingsOf3D, drawer, post, unitScale }: RenderContext): void {
-    const { sao, antialias, toonShaded, idbuffer } = settings
-    Object.assign(this.settings, { sao, antialias, toonShaded, idbuffer })
-    this.settingsOf3D = settingsOf3D && { ...settingsOf3D }
-    this.post.setIs2D(settingsOf3D !== undefined)
-    this.unitScale = unitScale
-    this.drawer.takeOver(drawer)
-    this.toggleTwoSided(settings.haveTwoSided)
-    this.toggleEnvMapBackground(settings.envMapBg)
-    const { radius, intensity } = post.occlusion.occlude.uniforms
-    this.setAOOptions(radius.value, intensity.value)
+  followLooks(): void {
+    if (this.takeLooks()) this.makePasses()
   }
 
-  initPostPipeline(useSAO: boolean, useFXAA: boolean): void {
+  /** Answers whether other targets and passes are needed than before. */
+  private takeLooks(): boolean {
+    const { looks, settings } = this
+    this.drawer.toggleTwoSided(looks.haveTwoSided)
+    this.post.setIs2D(looks.idMaterial !== null)
+    this.post.sceneChanged()
+    const before = { ...settings }
+    const hasEffects = !settings.isPlain && !looks.idMaterial
+    settings.antialias = hasEffects && looks.antialias
+    settings.idbuffer = !settings.isPlain && (looks.idbuffer || looks.idMaterial !== null)
+    // Both read depths.
+    settings.sao = hasEffects && looks.sao && this.hasDepths()
+    settings.toonShaded = !settings.isPlain && looks.toonShaded && this.hasDepths()
+    return EFFECTS.some((name) => settings[name] !== before[name])
+  }
+
+  private makePasses(): void {
     const { settings } = this
-    settings.sao = useSAO
-    settings.antialias = useFXAA
-    if (useSAO) settings.toonShaded = false
-    this.drawer.toggleTwoSided(settings.haveTwoSided)
     this.setSize(settings.logicalWidth ?? 0, settings.logicalHeight ?? 0)
     this.renderer?.prepare(this.post.materials(settings))
   }
 
-  /** Off leaves ambient occlusion on and ids off. */
-  toggleCelShading(value: boolean): void {
-    const { settings } = this
-    settings.toonShaded = settings.idbuffer = value
-    this.initPostPipeline(!value, settings.antialias)
-  }
-
-  /** For drawings: ids always, occlusion and smoothing never. The material draws ids alone. */
-  enter2DMode(idMaterial: ViewerMaterial): void {
-    const { sao, antialias, idbuffer } = this.settings
-    this.settingsOf3D ??= { sao, antialias, idbuffer }
-    this.drawer.idMaterial = idMaterial
-    this.settings.idbuffer = true
-    this.post.setIs2D(true)
-    this.initPostPipeline(false, false)
-  }
-
-  exit2DMode(): void {
-    const saved = this.settingsOf3D
-    if (!saved) return
-    this.settingsOf3D = undefined
-    this.drawer.idMaterial = null
-    this.settings.idbuffer = saved.idbuffer
-    this.post.setIs2D(false)
-    this.initPostPipeline(saved.sao, saved.antialias)
+  /** A GPU that is lost says no to everything. */
+  private hasDepths(): boolean {
+    const { renderer } = this
+    if (renderer && !renderer.isContextLost()) this.canDrawDepths ??= canDrawDepths(renderer)
+    return this.canDrawDepths ?? true
   }
 
   hasMRT(): boolean {
@@ -151,31 +134,6 @@ export class RenderContext {
     const mrtIdBuffer = this.hasMRT() && together.ids && this.settings.idbuffer
     if (material.mrtNormals === mrtNormals && material.mrtIdBuffer === mrtIdBuffer) return
     Object.assign(material, { mrtNormals, mrtIdBuffer, needsUpdate: true })
-  }
-
-  /** Channels from 0 to 1. Phones get one colour: a gradient costs them a pass. */
-  setClearColors(colorTop: Vector3, colorBot?: Vector3 | null): void {
-    this.drawer.setClearColors(colorTop, colorBot, isMobileDevice())
-  }
-
-  toggleEnvMapBackground(value: boolean): void {
-    this.settings.envMapBg = value
-    this.drawer.background.showEnvironment(value)
-  }
-
-  /** Whether normals and depths are drawn of backs too. */
-  toggleTwoSided(isTwoSided: boolean): void {
-    this.settings.haveTwoSided = isTwoSided
-    this.drawer.toggleTwoSided(isTwoSided)
-  }
-
-  /** Metres in one unit of the model. */
-  setUnitScale(metersPerUnit: number): void {
-    this.unitScale = metersPerUnit
-  }
-
-  getUnitScale(): number {
-    return this.unitScale
   }
 
   getMaxAnisotropy(): number {
@@ -193,56 +151,6 @@ export class RenderContext {
   /** For its owner to give it the model's cut planes. */
   getDepthMaterial(): ViewerMaterial {
     return this.drawer.depthMaterial
-  }
-
-  // --- Light ------------------------------------------------------------------------------------------------
-
-  /** World units; what is absent stays. */
-  setAOOptions(radius?: number, intensity?: number): void {
-    const { uniforms } = this.post.occlusion.occlude
-    if (radius !== undefined) uniforms.radius.value = radius
-    if (intensity !== undefined) uniforms.intensity.value = intensity
-    this.post.sceneChanged()
-  }
-
-  getAORadius(): number {
-    return this.post.occlusion.occlude.uniforms.radius.value
-  }
-
-  getAOIntensity(): number {
-    return this.post.occlusion.occlude.uniforms.intensity.value
-  }
-
-  /** An environment that is still loading is left to the one who loads it. */
-  setCubeMap(environment: EnvironmentCube | null): void {
-    if (!environment || facesOf(environment)) this.lighting.change({ environment })
-  }
-
-  /** Radians about the vertical axis. */
-  setEnvRotation(environmentRotation: number): void {
-    this.lighting.change({ environmentRotation })
-  }
-
-  getEnvRotation(): number {
-    return this.lighting.environmentRotation
-  }
-
-  /** log2. */
-  setTonemapExposureBias(exposureBias: number): void {
-    this.lighting.change({ exposureBias })
-  }
-
-  getExposureBias(): number {
-    return this.lighting.exposureBias
-  }
-
-  /** 0 none, 1 keeps hues, 2 like film. */
-  setTonemapMethod(toneMap: Lighting['toneMap']): void {
-    this.lighting.change({ toneMap })
-  }
-
-  getToneMapMethod(): Lighting['toneMap'] {
-    return this.lighting.toneMap
   }
 
   // --- Drawing ----------------------------------------------------------------------------------------------
@@ -358,10 +266,6 @@ export class RenderContext {
 
   // ------------------------------------------------------------------------------------------------------------
 
-  private get lighting(): LightingState {
-    return this.renderer?.lighting ?? this.ownLighting
-  }
-
   private sceneChanged(): void {
     this.post.sceneChanged()
     this.idReader.forget()
@@ -375,6 +279,8 @@ export class RenderContext {
     )
   }
 }
+
+const EFFECTS = ['sao', 'antialias', 'toonShaded', 'idbuffer'] as const
 
 function canDrawDepths(renderer: GlimmetWebGLRenderer): boolean {
   const probe = new RenderTarget(1, 1, { texels: 'float' })

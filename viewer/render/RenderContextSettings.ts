@@ -1,22 +1,18 @@
 /** What decides which targets and passes a render context has. Owners may set fields before `init`. */
 export interface RenderContextSettings {
-  /** Smooth edges as the last step. */
+  /** What the context draws of the looks that are asked for. The first context of a renderer begins with its own. */
   antialias: boolean
-  /** Ambient occlusion; never together with `toonShaded`. */
   sao: boolean
+  toonShaded: boolean
+  idbuffer: boolean
+  /** It draws none of these four, whatever is asked for. */
+  isPlain: boolean
   /** Colours in floats. */
   useHdrTarget: boolean
-  /** Some material shows its back, so normals and depths need both sides too. */
-  haveTwoSided: boolean
   /** Four pixels for one. */
   useSSAA: boolean
-  /** Object ids are drawn. */
-  idbuffer: boolean
   /** The owner hands a last pass of its own to `presentBuffer`. */
   customPresentPass: boolean
-  toonShaded: boolean
-  /** The environment map instead of the gradient. */
-  envMapBg: boolean
   /** CSS pixels of the last `setSize`. */
   logicalWidth?: number
   logicalHeight?: number
@@ -28,12 +24,11 @@ export function defaultSettings(): RenderContextSettings {
   return {
     antialias: true,
     sao: false,
-    useHdrTarget: false,
-    haveTwoSided: false,
-    useSSAA: false,
-    idbuffer: true,
-    customPresentPass: false,
     toonShaded: false,
-    envMapBg: false,
+    idbuffer: true,
+    isPlain: false,
+    useHdrTarget: false,
+    useSSAA: false,
+    customPresentPass: false,
   }
 }

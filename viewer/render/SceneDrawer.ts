@@ -1,15 +1,7 @@
-import {
-  Color,
-  DoubleSide,
-  FrontSide,
-  type Material,
-  NoBlending,
-  type Scene,
-  type Vector3,
-} from '../foundation/three'
+import { Color, DoubleSide, FrontSide, type Material, NoBlending, type Scene } from '../foundation/three'
 import type { RenderBatch } from '../scene/RenderBatch'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
-import { BackgroundPass, meanColor } from './passes/BackgroundPass'
+import { BackgroundPass } from './passes/BackgroundPass'
 import type { RenderCamera } from './RenderCamera'
 import type { RenderContextSettings } from './RenderContextSettings'
 import type { RenderTarget } from './RenderTarget'
@@ -17,33 +9,14 @@ import type { RenderTargets } from './RenderTargets'
 import { ShaderMaterial } from './ShaderMaterial'
 import { type SceneTarget, sceneDraws } from './sceneDraws'
 import { NormalsShader } from './shaders/sceneShaders'
-import type { ViewerMaterial } from './ViewerMaterial'
 
 const WHITE = new Color(1, 1, 1)
 const BLACK = new Color(0, 0, 0)
 
 /** Fills the targets that hold the scene: colours, normals and depths, ids. */
 export class SceneDrawer {
-  readonly background = new BackgroundPass()
   readonly depthMaterial = normalsMaterial()
-  /** Draws only ids, where they can't be drawn with the colours. */
-  idMaterial: ViewerMaterial | null = null
-  /** None: the background is a gradient. */
-  private clearColor: Color | null = null
-
-  /** Without a second colour, and with `isFlat`, the background has one colour. */
-  setClearColors(top: Vector3, bottom: Vector3 | null | undefined, isFlat: boolean): void {
-    const hasGradient = bottom && !isFlat && !top.equals(bottom)
-    this.clearColor = hasGradient ? null : new Color(...meanColor(top, bottom ?? top))
-    if (hasGradient) this.background.setColors(top, bottom)
-  }
-
-  takeOver({ clearColor, background, idMaterial }: SceneDrawer): void {
-    const { color1, color2 } = background.uniforms
-    this.clearColor = clearColor?.clone() ?? null
-    this.background.setColors(color1.value, color2.value)
-    this.idMaterial = idMaterial
-  }
+  private readonly background = new BackgroundPass()
 
   toggleTwoSided(isTwoSided: boolean): void {
     const side = isTwoSided ? DoubleSide : FrontSide
@@ -63,13 +36,7 @@ export class SceneDrawer {
     needClear: boolean,
   ): void {
     if (needClear && color) {
-      if (this.clearColor && !settings.envMapBg) {
-        renderer.setClearColor(this.clearColor, 1)
-        renderer.clearTarget(color, true, true, false)
-      } else {
-        renderer.clearTarget(color, false, true, false)
-        this.background.draw(renderer, camera, settings.logicalWidth ?? 1, settings.logicalHeight ?? 1, color)
-      }
+      this.background.fill(renderer, camera, settings.logicalWidth ?? 1, settings.logicalHeight ?? 1, color)
     }
     if (ids) {
       renderer.setClearColor(WHITE, 1)
@@ -89,18 +56,25 @@ export class SceneDrawer {
     camera: RenderCamera,
     asked: Record<SceneTarget, boolean>,
   ): void {
+    const { idMaterial } = renderer.looks
     const has = {
       normalDepth: hasNormals(settings) && targets.normalDepth !== undefined,
       ids: targets.ids !== undefined,
-      idMaterial: this.idMaterial !== null,
+      idMaterial: idMaterial !== null,
     }
     for (const { targets: names, override } of sceneDraws({ together: targets.together, has }, asked)) {
       const before = scene.overrideMaterial as Material | null
-      if (override) scene.overrideMaterial = override === 'ids' ? this.idMaterial : this.depthMaterial
+      if (override) scene.overrideMaterial = override === 'ids' ? idMaterial : this.depthMaterial
       const into = names.map((name) => targets[name] as RenderTarget)
       renderer.render(scene, camera, into.length === 1 ? into[0] : into)
       scene.overrideMaterial = before
     }
+  }
+
+  dispose(): void {
+    this.background.dispose()
+    this.depthMaterial.dispose()
+    this.depthMaterial._noCutplanesMaterial.dispose()
   }
 }
 

@@ -61,6 +61,9 @@ export class AmbientOcclusion {
       pass.render(renderer, level, from)
       from = level
     }
+    const { radius, intensity } = this.occlude.uniforms
+    radius.value = renderer.looks.aoRadius
+    intensity.value = renderer.looks.aoIntensity
     this.occlude.render(renderer, result)
     this.blur.uniforms.axis.value.set(1, 0)
     this.blur.render(renderer, spare, result)

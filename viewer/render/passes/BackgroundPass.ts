@@ -1,35 +1,38 @@
-import { MathUtils, Vector3 } from '../../foundation/three'
+import { Color, MathUtils } from '../../foundation/three'
+import { isMobileDevice } from '../../shared/device'
 import type { GlimmetWebGLRenderer } from '../GlimmetWebGLRenderer'
+import type { Looks } from '../LooksState'
 import type { RenderCamera } from '../RenderCamera'
 import type { RenderTarget } from '../RenderTarget'
 import { BackgroundShader } from '../shaders/sceneShaders'
 import { JovShaderPass } from './JovShaderPass'
 
-/** What stands behind a model: a gradient or the renderer's environment map. */
+/** What stands behind a model: one colour, a gradient or the renderer's environment map. */
 export class BackgroundPass extends JovShaderPass<typeof BackgroundShader.uniforms> {
   constructor() {
     super(BackgroundShader)
     this.material.takesLighting = true
   }
 
-  setColors(top: Vector3, bottom: Vector3): void {
-    this.uniforms.color1.value.copy(top)
-    this.uniforms.color2.value.copy(bottom)
-  }
-
-  showEnvironment(value: boolean): void {
-    this.uniforms.envMapBackground.value = Number(value)
-  }
-
-  /** The size counts for its proportions only. */
-  draw(
+  /** Leaves nothing else in the target. The size counts for its proportions only. */
+  fill(
     renderer: GlimmetWebGLRenderer,
     camera: RenderCamera,
     width: number,
     height: number,
     target: RenderTarget,
   ): void {
-    const { uCamDir, uCamUp, uResolution, uHalfFovTan } = this.uniforms
+    const { looks } = renderer
+    // A gradient costs phones a pass.
+    const isFlat = !looks.envMapBg && (isMobileDevice() || looks.colorTop.equals(looks.colorBottom))
+    if (isFlat) renderer.setClearColor(meanColor(looks), 1)
+    renderer.clearTarget(target, isFlat, true, false)
+    if (isFlat) return
+
+    const { uCamDir, uCamUp, uResolution, uHalfFovTan, envMapBackground, color1, color2 } = this.uniforms
+    envMapBackground.value = Number(looks.envMapBg)
+    color1.value.copy(looks.colorTop)
+    color2.value.copy(looks.colorBottom)
     camera.getWorldDirection(uCamDir.value)
     uCamUp.value.copy(camera.up)
     if (camera.worldUpTransform) {
@@ -43,6 +46,7 @@ export class BackgroundPass extends JovShaderPass<typeof BackgroundShader.unifor
 }
 
 /** The one colour of a background without gradient. */
-export function meanColor(top: Vector3, bottom: Vector3): Vector3 {
-  return new Vector3().addVectors(top, bottom).multiplyScalar(0.5)
+export function meanColor({ colorTop, colorBottom }: Pick<Looks, 'colorTop' | 'colorBottom'>): Color {
+  const { x, y, z } = colorTop.clone().add(colorBottom).multiplyScalar(0.5)
+  return new Color(x, y, z)
 }

@@ -1,6 +1,5 @@
 import { Camera, Color, Matrix4, Plane, type Scene, Vector3 } from '../../foundation/three'
 import type { RenderBatch } from '../../scene/RenderBatch'
-import { isAndroidDevice, isIOSDevice } from '../../shared/device'
 import type { GlimmetWebGLRenderer } from '../GlimmetWebGLRenderer'
 import type { RenderCamera } from '../RenderCamera'
 import { RenderTarget } from '../RenderTarget'
@@ -43,9 +42,6 @@ export class GroundReflection {
   private readonly background = new BackgroundPass()
   private readonly drawPass = new JovShaderPass(CopyShader)
   private readonly blur: GaussianPass
-  private readonly clearColor = new Color(0, 0, 0)
-  private hasGradient = false
-  private showsEnvironment = false
   private mirrored: (Camera & { worldUpTransform?: Matrix4 }) | undefined
   private isCulled = false
 
@@ -120,15 +116,8 @@ export class GroundReflection {
   /** Lays the blurred reflection over the background, in `outTarget`. */
   postprocess(camera: RenderCamera): void {
     if (this.isCulled) return
-    const { renderer, outTarget } = this
-    renderer.setClearColor(this.clearColor, 1)
-    if (this.hasGradient || this.showsEnvironment) {
-      const { width, height } = this.size
-      this.background.draw(renderer, camera, width, height, outTarget)
-      renderer.clearTarget(outTarget, false, true, false)
-    } else {
-      renderer.clearTarget(outTarget, true, true, false)
-    }
+    const { renderer, outTarget, size } = this
+    this.background.fill(renderer, camera, size.width, size.height, outTarget)
     this.blur.render(renderer, outTarget, this.inTarget)
   }
 
@@ -143,26 +132,23 @@ export class GroundReflection {
   }
 
   clear(): void {
-    this.renderer.setClearColor(this.clearColor, 0)
+    this.renderer.setClearColor(meanColor(this.renderer.looks), 0)
     this.renderer.clearTarget(this.inTarget, true, true, false)
   }
 
+  // The layer has the background of the renderer's pictures.
+
   /** Channels from 0 to 1. */
-  setClearColors(top: Vector3, bottom: Vector3): void {
-    const { x, y, z } = meanColor(top, bottom)
-    this.clearColor.setRGB(x, y, z)
-    this.hasGradient = !top.equals(bottom) && !isAndroidDevice() && !isIOSDevice()
-    if (this.hasGradient) this.background.setColors(top, bottom)
+  setClearColors(colorTop: Vector3, colorBottom: Vector3): void {
+    this.renderer.looks.change({ colorTop, colorBottom })
   }
 
-  toggleEnvMapBackground(value: boolean): void {
-    this.showsEnvironment = value
-    this.background.showEnvironment(value)
+  toggleEnvMapBackground(envMapBg: boolean): void {
+    this.renderer.looks.change({ envMapBg })
   }
 
-  /** The layer's background turns with the renderer's environment. */
-  setEnvRotation(rotation: number): void {
-    this.renderer.lighting.change({ environmentRotation: rotation })
+  setEnvRotation(environmentRotation: number): void {
+    this.renderer.lighting.change({ environmentRotation })
   }
 
   isGroundCulled(): boolean {

@@ -137,9 +137,9 @@ describe.each(CONTEXTS)('%s', (kind: ContextKind) => {
   test('the gradient runs from the lower colour to the mean of both', () => {
     renderer = makeRenderer(kind)
     const background = new BackgroundPass()
-    background.setColors(new Vector3(1, 0, 0), new Vector3(0, 0, 0))
+    renderer.looks.change({ colorTop: new Vector3(1, 0, 0), colorBottom: new Vector3(0, 0, 0) })
     const target = new RenderTarget(4, 100)
-    background.draw(renderer, new UnifiedCamera(4, 100), 4, 100, target)
+    background.fill(renderer, new UnifiedCamera(4, 100), 4, 100, target)
     expect(pixelAt(renderer, target, 0, 0)[0]).toBeLessThan(3)
     expect(pixelAt(renderer, target, 0, 99)[0] / 255).toBeCloseTo(0.5, 1)
   })
