@@ -1,4 +1,5 @@
 import { callPage } from '../foundation/callPage'
+import { Vector4 } from '../foundation/three'
 import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { VIEWER_RESIZE_EVENT } from '../shared/eventNames'
@@ -203,7 +204,9 @@ export class FrameLoop {
     if (visible.isEmpty()) return
     fitClipPlanes(camera, visible, engine.ground.hasReflection())
     const { deviceHeight = 0 } = engine.renderer().settings
-    const [cut] = engine.matman().getCutPlanesRaw()
+    // A drawing is a surface too, whose scale counts where one looks.
+    const sheet = engine.model.is2d() ? new Vector4(0, 0, 1, -visible.max.z) : undefined
+    const [cut = sheet] = engine.matman().getCutPlanesRaw()
     engine.matman().updatePixelScale(pixelsPerUnit(camera, visible, deviceHeight, cut), deviceHeight)
   }
 

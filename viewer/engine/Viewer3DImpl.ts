@@ -328,7 +328,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   }
 
   setViewFromFile(model: RenderModel, skipTransition?: boolean): void {
-    const view = viewOfFile(model) ?? this.kindOf(model).firstView(model, this.camera)
+    const view = viewOfFile(model, this.camera.aspect) ?? this.kindOf(model).firstView(model, this.camera)
     this.setViewFromCamera(view, skipTransition || this.drawings.isGrowing(model))
   }
 

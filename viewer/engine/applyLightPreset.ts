@@ -9,9 +9,9 @@ import {
 import type { RenderModel } from '../scene/RenderModel'
 import type { AppearanceOperations } from './AppearanceOperations'
 
-/** Of the occlusion shader. */
-const AO_RADIUS = 10
-const AO_INTENSITY = 0.5
+/** How far corners are dark, in metres. More would make white rooms grey. */
+const AO_RADIUS = 2
+const AO_INTENSITY = 0.12
 
 /** Anything but the number of a row gives the default. */
 export function presetIndex(index: unknown): number {
@@ -23,7 +23,8 @@ export function applyLightPreset(engine: AppearanceOperations, preset: LightPres
   const files = environmentFiles(preset)
   if (files) applyEnvironment(engine, preset, files)
   else applyPlainLight(engine)
-  engine.renderer().setAOOptions(preset.saoRadius ?? AO_RADIUS, preset.saoIntensity ?? AO_INTENSITY)
+  const radius = (preset.saoRadius ?? AO_RADIUS) / engine.renderer().getUnitScale()
+  engine.renderer().setAOOptions(radius, preset.saoIntensity ?? AO_INTENSITY)
   const [r, g, b, r2, g2, b2] = preset.bgColorGradient ?? BackgroundPresets.Custom
   engine.setClearColors(r, g, b, r2, g2, b2)
   applyLamps(engine, preset)
@@ -46,7 +47,8 @@ export function applyLightOfFile(engine: AppearanceOperations, model: RenderMode
   if (index >= 0) {
     // For good: the row keeps the exposure of the last file that named it.
     if (exposures.every(Number.isFinite)) LightPresets[index].E_bias = exposures[0] + exposures[1]
-    engine.setLightPreset(index)
+    // The last model may have had another unit.
+    engine.setLightPreset(index, true)
   }
   const color = read('BackgroundColor')
   if (Array.isArray(color) && color.length >= 3 && color.every(Number.isFinite)) {

@@ -36,7 +36,7 @@ export function clipPlanes({ min, max }: Box3, isPerspective: boolean): { near: 
   return { near, far: Math.max(far, near) }
 }
 
-/** Device pixels that one world unit covers. In perspective: on a cut, else in the middle of what is shown. */
+/** Device pixels that one world unit covers. In perspective: on a cut or sheet, else in the middle of what is shown. */
 export function pixelsPerUnit(
   camera: UnifiedCamera,
   visible: Box3,

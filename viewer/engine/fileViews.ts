@@ -26,12 +26,14 @@ export interface ViewedScene {
   cameraChanged(): void
 }
 
-/** The camera that the model's file names, if it does. */
-export function viewOfFile(model: RenderModel): CameraDescription | null {
+/** The camera that the model's file names, if it does. On a narrower screen than it was made for it stands further back. */
+export function viewOfFile(model: RenderModel, aspect: number): CameraDescription | null {
   const camera = model.getDefaultCamera()
   if (!camera) return null
-  const { position, target, up } = camera
-  return { ...camera, position: position.clone(), target: target.clone(), up: up.clone() }
+  const { target, up, orthoScale } = camera
+  const scale = Math.max(camera.aspect / aspect || 1, 1)
+  const position = camera.position.clone().sub(target).multiplyScalar(scale).add(target)
+  return { ...camera, position, target: target.clone(), up: up.clone(), orthoScale: orthoScale * scale }
 }
 
 /** The camera tells the height of an orthographic view by its distance from the target. */

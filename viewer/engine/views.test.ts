@@ -25,6 +25,18 @@ test('a model that comes while the view is locked stands on its feet', () => {
   expect([engine.worldUpName(), engine.camera.worldup.toArray()]).toEqual(['z', [0, 0, 1]])
 })
 
+test.each([
+  // [shape of the file's picture, distance]
+  [4, 20],
+  [1, 10],
+])('a screen twice as wide as high shows a picture of shape %f from %f away', (aspect, distance) => {
+  const { engine, model } = engineWithModel()
+  const view = { position: new Vector3(0, 0, 10), target: new Vector3(), up: new Vector3(0, 1, 0), fov: 45 }
+  vi.spyOn(model, 'getDefaultCamera').mockReturnValue({ ...view, aspect, orthoScale: 1, isPerspective: true })
+  engine.setViewFromFile(model, true)
+  expect(engine.camera.position.toArray()).toEqual([0, 0, distance])
+})
+
 test('a view with a number that is none changes nothing', () => {
   const { engine } = engineWithModel()
   const before = engine.camera.clone()
