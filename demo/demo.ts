@@ -11,6 +11,7 @@ interface Sample {
 const samples: Sample[] = await (await fetch('/models/samples.json')).json()
 const strip = document.querySelector('#samples') as HTMLElement
 const viewer = new GuiViewer3D(document.querySelector('#building') as HTMLElement)
+let hasOpened = false
 
 for (const sample of samples) {
   const button = document.createElement('button')
@@ -33,7 +34,9 @@ Initializer({ env: 'Local' }, () => {
 
 /** One viewer shows them all, one after the other. */
 function open({ id, name, file, extensions }: Sample): void {
-  history.replaceState(null, '', `?sample=${id}`)
+  // The first one may come with an invitation, which the viewer still has to read.
+  if (hasOpened) history.replaceState(null, '', `?sample=${id}`)
+  hasOpened = true
   for (const button of strip.children) {
     const isOpen = button.textContent === name
     button.ariaCurrent = String(isOpen)

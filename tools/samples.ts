@@ -26,7 +26,13 @@ interface Sample {
 }
 
 const SAMPLES: Sample[] = [
-  { id: 'house', name: 'House', file: 'house.vkt', make: building('house', house) },
+  {
+    id: 'house',
+    name: 'House',
+    file: 'house.vkt',
+    extensions: ['Kelvoran.Viewing.Collaboration'],
+    make: building('house', house),
+  },
   {
     id: 'office',
     name: 'Office block',

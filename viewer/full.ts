@@ -1,8 +1,15 @@
 import englishTexts from '../res/locales/en/allstrings.json'
 import { theExtensionManager } from './core/ExtensionManager'
 import { upperFloors } from './core/upperFloors'
+import {
+  Collaboration,
+  endLiveReviewSession,
+  startLiveReviewSession,
+} from './extensions/live-review/Collaboration'
+import { LiveReviewClient } from './extensions/live-review/LiveReviewClient'
 import { MeasureExtension } from './extensions/measure/MeasureExtension'
 import { SectionExtension } from './extensions/section/SectionExtension'
+import { setUserName } from './extensions/shared/userName'
 import { useEnglishTexts } from './foundation/i18n'
 import { ViewerObjectContextMenu } from './ui/panels/ViewerObjectContextMenu'
 import { published } from './ui/published'
@@ -22,8 +29,13 @@ export { TOOLBAR_CREATED_EVENT } from './ui/gui/toolbarReady'
 export const UI = published['Kelvoran.Viewing.UI']
 export const Extensions = published['Kelvoran.Viewing.Extensions']
 
+export { endLiveReviewSession, startLiveReviewSession }
+
 useEnglishTexts(englishTexts)
 upperFloors.errorView = AlertBox
 upperFloors.createContextMenu = (viewer) => new ViewerObjectContextMenu(viewer)
+upperFloors.createLiveReviewClient = (viewer) => new LiveReviewClient(viewer)
+upperFloors.setUserName = setUserName
+theExtensionManager.registerExtension('Kelvoran.Viewing.Collaboration', Collaboration)
 theExtensionManager.registerExtension('Kelvoran.Measure', MeasureExtension)
 theExtensionManager.registerExtension('Kelvoran.Section', SectionExtension)

@@ -1,3 +1,9 @@
+import { Collaboration } from './live-review/Collaboration'
+import { CollabPromptBox } from './live-review/CollabPromptBox'
+import { DockingCollabPanel } from './live-review/DockingCollabPanel'
+import { InteractionInterceptor } from './live-review/InteractionInterceptor'
+import { LiveReviewClient } from './live-review/LiveReviewClient'
+import { ViewTransceiver } from './live-review/ViewTransceiver'
 import { MeasureExtension } from './measure/MeasureExtension'
 import { MeasurePanel } from './measure/MeasurePanel'
 import { MeasureTool } from './measure/MeasureTool'
@@ -15,13 +21,30 @@ import {
 import { TriangulatedSurface } from './section/caps/TriangulatedSurface'
 import { SectionExtension } from './section/SectionExtension'
 import { SectionTool } from './section/SectionTool'
+import { MessageClient } from './shared/MessageClient'
+import { P2PClient } from './shared/P2PClient'
+import { config, setUserName } from './shared/userName'
 
 /** What classic host pages find of this floor, by the path of the namespace. */
 export const published = {
+  'Kelvoran.Viewing.Extensions.Collaboration': {
+    Collaboration,
+    ViewTransceiver,
+    InteractionInterceptor,
+    DockingCollabPanel,
+    CollabPromptBox,
+  },
   'Kelvoran.Viewing.Extensions.Measure': { MeasureExtension, MeasurePanel, MeasureTool, Snapper },
   // The very record of the tint, which a page may change.
   'Kelvoran.Viewing.Extensions.Section': Object.assign(hatchTint, { SectionExtension, SectionTool }),
   'Kelvoran.Viewing.Private': {
+    config,
+    setUserName,
+    MessageClient,
+    P2PClient,
+    ViewTransceiver,
+    InteractionInterceptor,
+    LiveReviewClient,
     Intersector: {
       convertToPlaneCoords,
       intersectBoxPlane,

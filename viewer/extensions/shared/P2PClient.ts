@@ -139,7 +139,8 @@ export class P2PClient extends EventDispatcher {
     } catch (error) {
       if (signal.aborted) return
       stderr('The call has failed: ', error)
-      this.hangup()
+      this.tell('bye')
+      this.end()
     }
   }
 
@@ -155,7 +156,7 @@ export class P2PClient extends EventDispatcher {
     call.abort()
   }
 
-  /** The other side has gone. */
+  /** Also tells who shows the call. */
   private end(): void {
     this.stop()
     this.fireEvent('remoteHangup')

@@ -1,0 +1,33 @@
+import { ToolInterface, type ToolMouseEvent } from '../../tools/ToolInterface'
+import type { ViewTransceiver } from './ViewTransceiver'
+
+/** Sees all input first and takes none: whoever touches the model has control of it. */
+export class InteractionInterceptor extends ToolInterface {
+  override names = ['intercept']
+
+  constructor(private readonly transceiver: ViewTransceiver) {
+    super()
+  }
+
+  override handleWheelInput(): boolean {
+    return this.takeControl()
+  }
+
+  override handleButtonDown(): boolean {
+    return this.takeControl()
+  }
+
+  override handleGesture(): boolean {
+    return this.takeControl()
+  }
+
+  override handleMouseMove(event: ToolMouseEvent): boolean {
+    this.transceiver.updatePointer(event)
+    return false
+  }
+
+  private takeControl(): boolean {
+    this.transceiver.takeControl()
+    return false
+  }
+}
