@@ -3,6 +3,8 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
+import { CHROMIUM_ARGS, findChromium } from './tools/chromium.mjs'
+import { TestTimes } from './tools/testTimes.ts'
 
 /**
  * A browser measures time while the machine may be busy with other tests: replies come late, and a tap that is held
@@ -15,6 +17,7 @@ const JOURNEYS = 'test/journeys/**/*.test.ts'
 
 export default defineConfig({
   test: {
+    reporters: ['default', new TestTimes()],
     projects: [
       {
         plugins: [vue(), workerScript()],

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, enterProject, heard, openPhone, servers, swipe } from './phone'
+import { answer, enterProject, heard, openPhone, servers, swipe, walkIntoProject } from './phone'
 
 async function phoneOf(roleId: number): Promise<Page> {
   const phone = await openPhone()
@@ -156,13 +156,13 @@ test('a page that the browser kept shows what it showed, unless somebody else ha
 test('switching the user empties the storage, and the phone stays the same device', async () => {
   const phone = await openPhone()
   const user = await addMember(14)
-  await enterProject(phone, user)
+  await walkIntoProject(phone, user)
   const first = await heard('login', { mobile: user.mobile })
   await phone.getByRole('button', { name: '切换用户' }).tap()
   await answer(phone, '确认要切换用户？')
   await phone.waitForURL('**/view/login.html')
   expect(await phone.evaluate(() => localStorage.length)).toBe(0)
-  await enterProject(phone, user)
+  await walkIntoProject(phone, user)
   expect((await heard('login', { mobile: user.mobile })).fields).toEqual(first.fields)
 })
 

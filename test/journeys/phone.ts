@@ -1,8 +1,11 @@
 import { type Browser, chromium, type Locator, type Page } from 'playwright'
 import { afterAll, expect, inject, onTestFinished, vi } from 'vitest'
 import { controlOf, type Heard } from '../../outside/control'
+import type { SketchedProject } from '../../outside/sketch'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
 import { checkRequests } from './wire'
+
+type Account = SketchedProject['members'][number]
 
 /** Looks into the servers, disturbs them, and makes projects with their people. */
 export const servers = controlOf(inject('site'))
@@ -52,13 +55,28 @@ export async function logIn(phone: Page, account: { mobile: string; password: st
   await phone.getByRole('button', { name: '登录' }).tap()
 }
 
-/** Logs in and enters the account's newest project; the phone then shows the Me tab. */
-export async function enterProject(
-  phone: Page,
-  account: { mobile: string; password: string },
-): Promise<void> {
+/** Logs in and enters the account's newest project, tap by tap; the phone then shows the Me tab. */
+export async function walkIntoProject(phone: Page, account: Account): Promise<void> {
   await logIn(phone, account)
   await phone.getByRole('button', { name: '进入项目' }).first().tap()
+  await phone.getByText('您好，').waitFor()
+}
+
+/** Leads to the same place with what those pages store, for walks that are about something else. */
+export async function enterProject(phone: Page, { id, mobile, password }: Account): Promise<void> {
+  const [myData, { listProject, listVUserRole }] = await Promise.all([
+    ask<object>('login', { mobile, password, cid: '', imei: '' }, 'user'),
+    ask<Record<'listProject' | 'listVUserRole', object[]>>('getProjectListByUserId', { userid: id }),
+  ])
+  // Any address of the site gives access to its storage, and a picture is quick.
+  await phone.goto('/icon.png')
+  await phone.evaluate(
+    (records) => {
+      for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record))
+    },
+    { myData, item: listProject.at(-1), myMessage: listVUserRole.at(-1) },
+  )
+  await phone.goto('/slip.html?x=4')
   await phone.getByText('您好，').waitFor()
 }
 
@@ -159,9 +177,13 @@ async function moveFingers(phone: Page, strokes: Stroke[], parts: number[]): Pro
 }
 
 /** Asks the API server as the app would, and so tells what it really holds. */
-export async function ask<Reply>(action: string, fields: Record<string, string | number>): Promise<Reply> {
+export async function ask<Reply>(
+  action: string,
+  fields: Record<string, string | number>,
+  path: 'functions' | 'user' = 'functions',
+): Promise<Reply> {
   const query = new URLSearchParams({ action, ...fields } as Record<string, string>)
-  return (await fetch(`${inject('site')}/functions?${query}`)).json()
+  return (await fetch(`${inject('site')}/${path}?${query}`)).json()
 }
 
 /** Chooses what the wheels of a picker show at first: today, or this minute. */
