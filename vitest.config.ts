@@ -3,7 +3,6 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
-import { CHROMIUM_ARGS, findChromium } from './tools/chromium.mjs'
 import { TestTimes } from './tools/testTimes.ts'
 
 /**
