@@ -8,6 +8,7 @@ import {
 } from './extensions/live-review/Collaboration'
 import { LiveReviewClient } from './extensions/live-review/LiveReviewClient'
 import { MeasureExtension } from './extensions/measure/MeasureExtension'
+import { NavToolsExtension } from './extensions/navTools/NavToolsExtension'
 import { SectionExtension } from './extensions/section/SectionExtension'
 import { setUserName } from './extensions/shared/userName'
 import { useEnglishTexts } from './foundation/i18n'
@@ -37,5 +38,6 @@ upperFloors.createContextMenu = (viewer) => new ViewerObjectContextMenu(viewer)
 upperFloors.createLiveReviewClient = (viewer) => new LiveReviewClient(viewer)
 upperFloors.setUserName = setUserName
 theExtensionManager.registerExtension('Kelvoran.Viewing.Collaboration', Collaboration)
+theExtensionManager.registerExtension('Kelvoran.DefaultTools.NavTools', NavToolsExtension)
 theExtensionManager.registerExtension('Kelvoran.Measure', MeasureExtension)
 theExtensionManager.registerExtension('Kelvoran.Section', SectionExtension)

@@ -8,6 +8,7 @@ import { MeasureExtension } from './measure/MeasureExtension'
 import { MeasurePanel } from './measure/MeasurePanel'
 import { MeasureTool } from './measure/MeasureTool'
 import { Snapper } from './measure/Snapper'
+import { NavToolsExtension } from './navTools/NavToolsExtension'
 import { ContourSet } from './section/caps/ContourSet'
 import { Edge } from './section/caps/Edge'
 import { hatchTint } from './section/caps/hatchTint'
@@ -35,6 +36,7 @@ export const published = {
     CollabPromptBox,
   },
   'Kelvoran.Viewing.Extensions.Measure': { MeasureExtension, MeasurePanel, MeasureTool, Snapper },
+  'Kelvoran.Viewing.Extensions.DefaultTools': { NavToolsExtension },
   // The very record of the tint, which a page may change.
   'Kelvoran.Viewing.Extensions.Section': Object.assign(hatchTint, { SectionExtension, SectionTool }),
   'Kelvoran.Viewing.Private': {

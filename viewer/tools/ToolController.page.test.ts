@@ -163,6 +163,18 @@ test('each entry of the stack keeps its name', () => {
   expect(tool.take()).toEqual(['activate two', 'deactivate two', 'deactivate one'])
 })
 
+test('who measures keeps picking while other tools come and go', () => {
+  const { controller } = viewer
+  for (const name of ['measure', 'snapper', 'intercept']) controller.registerTool(new Recorder(name))
+  for (const name of ['intercept', 'measure', 'snapper', 'one']) controller.activateTool(name)
+  const fromTop = ['intercept', 'snapper', 'measure', 'one'].map((name) => {
+    const top = controller.getActiveToolName()
+    controller.deactivateTool(name)
+    return top
+  })
+  expect(fromTop).toEqual(['intercept', 'snapper', 'measure', 'one'])
+})
+
 test('the interceptor stays on top, and a lock holds the stack as it is', () => {
   const { controller } = viewer
   controller.registerTool(new Recorder('intercept'))

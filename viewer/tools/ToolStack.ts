@@ -1,8 +1,12 @@
 import type { ToolViewer } from './host'
 import type { InputOperation, Tool } from './ToolInterface'
 
-/** Sees every input first, so it stays on top. */
-const INTERCEPTOR = 'intercept'
+/**
+ * Tools that stay above those that come later: who measures still picks while another tool moves the camera, and the
+ * interceptor sees every input first.
+ */
+const LEVELS: Record<string, number> = { measure: 1, snapper: 1, intercept: 2 }
+const levelOf = (name: string) => LEVELS[name] ?? 0
 
 interface Entry {
   tool: Tool
@@ -23,11 +27,10 @@ export class ToolStack {
   }
 
   push(tool: Tool, name: string, viewer: ToolViewer): void {
-    const interceptor = this.top?.name === INTERCEPTOR ? this.entries.pop() : undefined
+    const below = this.entries.findLastIndex((entry) => levelOf(entry.name) <= levelOf(name))
     tool.activeName = name
-    this.entries.push({ tool, name })
+    this.entries.splice(below + 1, 0, { tool, name })
     tool.activate(name, viewer)
-    if (interceptor) this.entries.push(interceptor)
   }
 
   /** Takes the topmost entry of that name off, and answers its tool. */

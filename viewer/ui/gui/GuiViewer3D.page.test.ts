@@ -76,6 +76,15 @@ const buttons = () =>
   )
 
 const FOR_3D = [
+  'orbitTools',
+  'freeOrbitTool',
+  'orbitTool',
+  'panTool',
+  'zoomTool',
+  'cameraSubmenuTool',
+  'fitToViewTool',
+  'focalLengthTool',
+  'rollTool',
   'explodeTool',
   'modelStructureTool',
   'propertiesTool',
@@ -84,7 +93,18 @@ const FOR_3D = [
   'fullscreenTool',
   'debugTool',
 ]
-const FOR_2D = ['layersTool', 'propertiesTool', 'settingsTool', 'fullscreenTool', 'debugTool']
+const FOR_2D = [
+  'panTool',
+  'zoomTool',
+  'cameraSubmenuTool',
+  'fitToViewTool',
+  'rollTool',
+  'layersTool',
+  'propertiesTool',
+  'settingsTool',
+  'fullscreenTool',
+  'debugTool',
+]
 
 test('one viewer shows a building, a drawing and the next building, each with its own interface', async () => {
   const filled = vi.fn()

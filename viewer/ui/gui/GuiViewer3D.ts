@@ -51,6 +51,17 @@ import './gui.css'
 export type SceneKind = '2d' | '3d'
 /** Buttons that the settings group knows by name. */
 export type SettingsButton = 'structurebutton' | 'layerButton' | 'propertiesbutton' | 'fullscreenbutton'
+/** Buttons that the navigation group knows by name: the first six switch a tool. */
+export type NavToggle =
+  'orbitbutton' | 'freeorbitbutton' | 'panbutton' | 'dollybutton' | 'fovbutton' | 'rollbutton'
+export type NavButton = NavToggle | 'orbittoolsbutton' | 'camerabutton' | 'homebutton'
+
+export interface NavGroup {
+  /** What a click on each of them starts. */
+  tools?: Record<NavToggle, string>
+  /** Lights what stands for the default tool, whenever that moves the camera again. */
+  returnToDefault?(): void
+}
 
 /** Extensions that may be left out, by their names in the configuration's `disabledExtensions`. */
 type DisabledExtensions = Partial<Record<'measure' | 'section', boolean>>
@@ -68,7 +79,7 @@ const HELD_TOOLS: Record<string, HeldTool> = {
 export class GuiViewer3D extends Viewer3D {
   toolbar: ToolBar | null = null
   // As long as there is a toolbar.
-  declare navTools: RadioButtonGroup
+  declare navTools: RadioButtonGroup & NavGroup & { [Name in NavButton]?: Button }
   declare modelTools: ControlGroup
   declare settingsTools: ControlGroup & { [Name in SettingsButton]?: Button }
   /** With what each has put into the viewer. */

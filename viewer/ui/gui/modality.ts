@@ -9,7 +9,9 @@ export function endOthers(all: Iterable<PlacedButton>, chosen: PlacedButton): vo
     const { id, beside: others } = other.record
     if (other === chosen || !others || beside.includes(id)) continue
     for (const { state, button } of [other, ...other.choices]) {
-      if (state?.isOn()) button.setState(Button.State.INACTIVE)
+      if (!state?.isOn()) continue
+      state.turn(false, true)
+      button.setState(state.isOn() ? Button.State.ACTIVE : Button.State.INACTIVE)
     }
   }
 }

@@ -136,8 +136,7 @@ function connect(
   button.onClick = ({ target }) => {
     if (button.getState() === DISABLED) return
     const turnsOn = !state.isOn()
-    // What moves the camera by default is always on. A click on it ends what lies above.
-    if (turnsOn || outermost.record.group === 'navTools') endOthers(gui.toolButtons.keys(), outermost)
+    if (turnsOn) endOthers(gui.toolButtons.keys(), outermost)
     state.turn(turnsOn, !button.container.contains(target as Node))
     show()
   }
