@@ -43,8 +43,8 @@ export class TestControl implements Control {
     return this.sms.codeFor(mobile) ?? null
   }
 
-  async dropReviews(): Promise<void> {
-    this.relay.dropConnections()
+  async dropReviews(forGood?: boolean): Promise<void> {
+    this.relay.dropConnections(forGood)
   }
 }
 

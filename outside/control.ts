@@ -38,8 +38,8 @@ export interface Control {
   addProject(sketch: ProjectSketch): Promise<SketchedProject>
   /** The code that was last sent to a mobile number. */
   smsCode(mobile: string): Promise<string | null>
-  /** Cuts the connections of all live reviews, as a bad network does. */
-  dropReviews(): Promise<void>
+  /** Cuts the connections of all live reviews, as a bad network does, or as a server that ends them for good. */
+  dropReviews(forGood?: boolean): Promise<void>
 }
 
 export function controlOf(address: string): Control {

@@ -1,0 +1,175 @@
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright'
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { controlOf } from '../../outside/control'
+import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from '../../tools/chromium.mjs'
+import type { Viewer3D } from '../../viewer/core/Viewer3D'
+import type { Collaboration } from '../../viewer/extensions/live-review/Collaboration'
+
+const site = inject('site')
+const PATIENT = { timeout: 40_000 }
+let browser: Browser
+const errors: Error[] = []
+
+beforeAll(async () => {
+  const args = [...CHROMIUM_ARGS, ...FAKE_CAMERA]
+  browser = await chromium.launch({ executablePath: findChromium(), args })
+})
+
+afterAll(() => browser.close())
+
+/** A browser of its own. Its cameras count as they go on and off. */
+async function open(address: string, options?: BrowserContextOptions): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width: 1000, height: 700 }, ...options })
+  context.setDefaultTimeout(PATIENT.timeout)
+  context.on('weberror', (error) => errors.push(error.error()))
+  await context.addInitScript(() => {
+    const media = navigator.mediaDevices
+    const ask = media.getUserMedia.bind(media)
+    const tracks: MediaStreamTrack[] = []
+    Object.assign(globalThis, { tracks })
+    media.getUserMedia = async (wish) => {
+      const stream = await ask(wish)
+      tracks.push(...stream.getTracks())
+      return stream
+    }
+  })
+  const page = await context.newPage()
+  await page.goto(address)
+  return page
+}
+
+const liveTracks = (page: Page) =>
+  page.evaluate(
+    () =>
+      (globalThis as unknown as { tracks: MediaStreamTrack[] }).tracks.filter(
+        ({ readyState }) => readyState === 'live',
+      ).length,
+  )
+
+/** Runs in the page, with its viewer. */
+function inViewer<Result>(page: Page, act: (viewer: Viewer3D) => Result): Promise<Result> {
+  return page.evaluate(
+    `(${act})(document.querySelector('.canvas-wrap canvas').viewer)`,
+  ) as unknown as Promise<Result>
+}
+
+const viewOf = (page: Page) =>
+  inViewer(page, (viewer) => ({
+    camera: viewer
+      .getCamera()
+      .position.toArray()
+      .map((value) => value.toFixed(2)),
+    hidden: viewer.getHiddenNodes().sort(),
+    cuts: viewer.getCutPlanes().length,
+  }))
+
+const usersOf = (page: Page) => page.locator('.userName').allTextContents()
+
+const whenLoaded = (page: Page) =>
+  expect.poll(() => inViewer(page, (viewer) => viewer.model?.isLoadDone()), PATIENT).toBe(true)
+
+async function expectSame(one: Page, other: Page): Promise<void> {
+  await expect
+    .poll(async () => JSON.stringify(await viewOf(other)), PATIENT)
+    .toBe(JSON.stringify(await viewOf(one)))
+}
+
+async function turn(page: Page, by: number): Promise<void> {
+  const before = await viewOf(page)
+  await page.mouse.move(400, 400)
+  await page.mouse.down()
+  await page.mouse.move(400 + by, 410, { steps: 4 })
+  await page.mouse.up()
+  await expect.poll(() => viewOf(page), PATIENT).not.toEqual(before)
+}
+
+async function say(from: Page, to: Page, text: string): Promise<void> {
+  await from.locator('.chatPanel input').fill(text)
+  // Without a connection the text stays, for the next try.
+  await expect
+    .poll(async () => {
+      await from.locator('.chatPanel input').press('Enter')
+      return from.locator('.chatPanel input').inputValue()
+    }, PATIENT)
+    .toBe('')
+  await to.locator('.messageText').getByText(text, { exact: true }).waitFor()
+}
+
+test('two users look at a house together, talk, and lose their connection', {
+  timeout: 400_000,
+}, async () => {
+  const ann = await open(`${site}/demo/`)
+  await whenLoaded(ann)
+  await inViewer(ann, (viewer) => viewer.hide(212))
+  await ann.locator('#toolbar-collaborateTool').click()
+  await ann.locator('.collabBoxInputText').fill('Ann')
+  await ann.getByText('Start Review').click()
+  await ann.getByText('Invite', { exact: true }).click()
+  const invitation = await ann.locator('.collabBoxInputText').inputValue()
+  await ann.locator('.collabBoxClose').click()
+
+  // A phone, whose user answers before the model is there.
+  const phone = { viewport: { width: 390, height: 780 }, hasTouch: true }
+  const bob = await open(invitation, phone)
+  await bob.locator('.collabBoxInputText').fill('Bob')
+  await bob.locator('.collabBoxInputText').press('Enter')
+  await expect.poll(() => usersOf(bob), PATIENT).toEqual(['Ann', 'Bob (you)'])
+  await expect.poll(() => usersOf(ann), PATIENT).toEqual(['Ann (you)', 'Bob'])
+  await expectSame(ann, bob)
+  expect((await viewOf(bob)).hidden).toEqual([212])
+
+  await turn(ann, 60)
+  await expectSame(ann, bob)
+  await ann.mouse.move(420, 420)
+  await bob.locator('.collabPointer').waitFor()
+  await say(ann, bob, '<b>墙</b>')
+  await say(bob, ann, '好')
+  await bob.locator('.collabPanel .dockingPanelTitle').tap()
+  await expect.poll(async () => (await bob.locator('.collabPanel').boundingBox())?.height).toBe(40)
+  await bob.locator('.collabPanel .dockingPanelTitle').tap()
+  await inViewer(bob, (viewer) => {
+    viewer.hide(55)
+    viewer.setCutPlanes([{ x: 0, y: 0, z: 1, w: -3 }])
+  })
+  await expect.poll(async () => (await viewOf(ann)).cuts, PATIENT).toBe(1)
+  await expectSame(bob, ann)
+
+  // A host page without any interface joins by the folder's address.
+  const host = await open(`${site}/demo/?sample=house`)
+  await whenLoaded(host)
+  await host.evaluate((channel) => {
+    const canvas = document.querySelector('.canvas-wrap canvas') as unknown as { viewer: Viewer3D }
+    canvas.viewer.joinLiveReview(channel)
+  }, `${site}/models/`)
+  await expectSame(ann, host)
+  await host.context().close()
+
+  // Only after a yes does a camera go on, and none stays on.
+  await ann.evaluate(() => {
+    const { viewer } = document.querySelector('.canvas-wrap canvas') as unknown as { viewer: Viewer3D }
+    const { p2p, client, viewtx } = viewer.getExtension('Kelvoran.Viewing.Collaboration') as Collaboration
+    const others = client?.getChannelInfo(viewtx?.channelId ?? '')?.users.filter(({ isSelf }) => !isSelf)
+    p2p?.callUser(others?.[0]?.id as string)
+  })
+  await bob.getByText('Video call with Ann?').waitFor()
+  expect(await liveTracks(bob)).toBe(0)
+  await bob.getByText('Yes', { exact: true }).tap()
+  await expect
+    .poll(() => ann.locator('.videoMain').evaluate((video: HTMLVideoElement) => video.videoWidth), PATIENT)
+    .toBeGreaterThan(0)
+  await ann.locator('.videoPanel .dockingPanelClose').click()
+  await bob.locator('.videoPanel').waitFor({ state: 'detached' })
+  expect([await liveTracks(ann), await liveTracks(bob)]).toEqual([0, 0])
+
+  await controlOf(site).dropReviews()
+  await expect.poll(() => usersOf(ann), PATIENT).toContain('Bob')
+  await say(ann, bob, 'there again')
+  await turn(ann, -60)
+  await expectSame(ann, bob)
+
+  await controlOf(site).dropReviews(true)
+  await ann.locator('.alertBox').waitFor()
+  await expect.poll(() => ann.locator('.collabPanel').isVisible()).toBe(false)
+  expect(await ann.locator('.alertBox').count()).toBe(1)
+  expect(errors).toEqual([])
+})
