@@ -2,7 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { workerScript } from './tools/build/workerScript.ts'
-import { CHROMIUM_ARGS, findChromium } from './tools/chromium.mjs'
+import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
 
 const IN_PAGE = '**/*.page.bench.ts'
 
@@ -48,7 +48,12 @@ export default defineConfig({
             provider: playwright({
               launchOptions: {
                 executablePath: findChromium(),
-                args: [...CHROMIUM_ARGS, '--js-flags=--expose-gc', '--enable-precise-memory-info'],
+                args: [
+                  ...CHROMIUM_ARGS,
+                  ...FAKE_CAMERA,
+                  '--js-flags=--expose-gc',
+                  '--enable-precise-memory-info',
+                ],
               },
             }),
             instances: [{ browser: 'chromium' }],

@@ -141,7 +141,7 @@ export class Collaboration extends Extension {
 
   /** Also a failure of somebody else who shares the connection. */
   private fail(error: unknown): void {
-    const { message, type } = error as { message?: string; type?: string }
+    const { message, type } = (error ?? {}) as { message?: string; type?: string }
     ErrorHandler.reportError(this.viewer.container, ErrorCodes.RTC_ERROR, message ?? type ?? String(error))
     this.close()
     this.client?.disconnect()
