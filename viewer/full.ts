@@ -19,6 +19,7 @@ import { AlertBox } from './ui/widgets/AlertBox'
 /** The whole viewer: the plain one of `index.ts`, and everything above the core. */
 
 export * from './index'
+export { Document } from './loading/Document'
 export { FovTool } from './tools/FovTool'
 export { HotGestureTool } from './tools/HotGestureTool'
 export { WorldUpTool } from './tools/worldUp/WorldUpTool'

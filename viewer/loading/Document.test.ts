@@ -60,6 +60,7 @@ test.each<[string, (number | string | null)[], unknown[], string[], AccessContro
   ['not there', [404], [5, 'Error: 404 ()', 404], [COOKIE]],
   ['no reply', [null], [7, 'Error: 0 ()', 0], [COOKIE]],
   ['broken', ['{'], [2, 'Manifest is not valid JSON', undefined], [COOKIE]],
+  ['damaged', ['{"children":{}}'], [2, 'Manifest is damaged', undefined], [COOKIE]],
   [
     'markup',
     ['{"a":"</script>"}'],

@@ -68,10 +68,12 @@ export class Document {
     readonly myData: DocumentItem,
     readonly myPath: string,
   ) {
-    this.index(myData)
     for (const item of itemsBelow(myData, true)) {
+      // A manifest may have gaps. What is no list throws.
+      if (item.children !== undefined) item.children = (item.children ?? []).filter(Boolean)
       for (const child of item.children ?? []) child.parent = item
     }
+    this.index(myData)
   }
 
   /** One of the callbacks follows, never at once. */
@@ -93,12 +95,15 @@ export class Document {
     const path = manifestPath(documentId)
     const read = async () => {
       if (accessControl) await openSession(accessControl)
-      return fetchManifest(path)
+      const root = await fetchManifest(path)
+      try {
+        return { document: new Document(root, path), messages: collectMessages(root) }
+      } catch {
+        throw new LoadFailure(ErrorCodes.BAD_DATA, 'Manifest is damaged')
+      }
     }
     read().then(
-      (root) => {
-        const document = new Document(root, path)
-        const messages = collectMessages(root)
+      ({ document, messages }) => {
         if (document.hasViewables()) onSuccess(document, messages)
         else {
           const code = ErrorCodes.BAD_DATA_NO_VIEWABLE_CONTENT
