@@ -1,6 +1,7 @@
 import englishTexts from '../res/locales/en/allstrings.json'
 import { theExtensionManager } from './core/ExtensionManager'
 import { upperFloors } from './core/upperFloors'
+import { FirstPersonExtension } from './extensions/firstPerson/FirstPersonExtension'
 import {
   Collaboration,
   endLiveReviewSession,
@@ -42,3 +43,4 @@ theExtensionManager.registerExtension('Kelvoran.Viewing.Collaboration', Collabor
 theExtensionManager.registerExtension('Kelvoran.DefaultTools.NavTools', NavToolsExtension)
 theExtensionManager.registerExtension('Kelvoran.Measure', MeasureExtension)
 theExtensionManager.registerExtension('Kelvoran.Section', SectionExtension)
+theExtensionManager.registerExtension('Kelvoran.FirstPerson', FirstPersonExtension)

@@ -1,3 +1,5 @@
+import { FirstPersonExtension } from './firstPerson/FirstPersonExtension'
+import { FirstPersonTool } from './firstPerson/FirstPersonTool'
 import { Collaboration } from './live-review/Collaboration'
 import { CollabPromptBox } from './live-review/CollabPromptBox'
 import { DockingCollabPanel } from './live-review/DockingCollabPanel'
@@ -35,6 +37,7 @@ export const published = {
     DockingCollabPanel,
     CollabPromptBox,
   },
+  'Kelvoran.Viewing.Extensions.FirstPerson': { FirstPersonExtension, FirstPersonTool },
   'Kelvoran.Viewing.Extensions.Measure': { MeasureExtension, MeasurePanel, MeasureTool, Snapper },
   'Kelvoran.Viewing.Extensions.DefaultTools': { NavToolsExtension },
   // The very record of the tint, which a page may change.
