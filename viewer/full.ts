@@ -21,6 +21,7 @@ import { AlertBox } from './ui/widgets/AlertBox'
 
 export * from './index'
 export { Document } from './loading/Document'
+export { ViewingApplication } from './loading/ViewingApplication'
 export { FovTool } from './tools/FovTool'
 export { HotGestureTool } from './tools/HotGestureTool'
 export { WorldUpTool } from './tools/worldUp/WorldUpTool'
