@@ -19,6 +19,8 @@ import { ControlGroup } from './toolbar/ControlGroup'
 import { RadioButtonGroup } from './toolbar/RadioButtonGroup'
 import { ToolBar } from './toolbar/ToolBar'
 import { AlertBox } from './widgets/AlertBox'
+import { Browser } from './widgets/Browser'
+import { BrowserDelegate } from './widgets/BrowserDelegate'
 import { ContextMenu } from './widgets/ContextMenu'
 import { DockingPanel, ViewerPanelMixin } from './widgets/DockingPanel'
 import { HudMessage } from './widgets/HudMessage'
@@ -60,6 +62,8 @@ export const published = {
     CubrixUi,
     GuiViewer3D,
     AlertBox,
+    Browser,
+    BrowserDelegate,
     ContextMenu,
     HudMessage,
     OptionCheckbox,
