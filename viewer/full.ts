@@ -12,6 +12,7 @@ import { MeasureExtension } from './extensions/measure/MeasureExtension'
 import { NavToolsExtension } from './extensions/navTools/NavToolsExtension'
 import { SectionExtension } from './extensions/section/SectionExtension'
 import { setUserName } from './extensions/shared/userName'
+import { TarvikExtension } from './extensions/walkTo/TarvikExtension'
 import { useEnglishTexts } from './foundation/i18n'
 import { ViewerObjectContextMenu } from './ui/panels/ViewerObjectContextMenu'
 import { published } from './ui/published'
@@ -47,3 +48,4 @@ theExtensionManager.registerExtension('Kelvoran.DefaultTools.NavTools', NavTools
 theExtensionManager.registerExtension('Kelvoran.Measure', MeasureExtension)
 theExtensionManager.registerExtension('Kelvoran.Section', SectionExtension)
 theExtensionManager.registerExtension('Kelvoran.FirstPerson', FirstPersonExtension)
+theExtensionManager.registerExtension('Kelvoran.Tarvik', TarvikExtension)

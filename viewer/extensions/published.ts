@@ -27,6 +27,8 @@ import { SectionTool } from './section/SectionTool'
 import { MessageClient } from './shared/MessageClient'
 import { P2PClient } from './shared/P2PClient'
 import { config, setUserName } from './shared/userName'
+import { TarvikExtension } from './walkTo/TarvikExtension'
+import { TarvikTool } from './walkTo/TarvikTool'
 
 /** What classic host pages find of this floor, by the path of the namespace. */
 export const published = {
@@ -42,6 +44,7 @@ export const published = {
   'Kelvoran.Viewing.Extensions.DefaultTools': { NavToolsExtension },
   // The very record of the tint, which a page may change.
   'Kelvoran.Viewing.Extensions.Section': Object.assign(hatchTint, { SectionExtension, SectionTool }),
+  'Kelvoran.Viewing.Extensions.Tarvik': { TarvikExtension, TarvikTool },
   'Kelvoran.Viewing.Private': {
     config,
     setUserName,
