@@ -115,7 +115,6 @@ test('what was typed is there again when the phone has thrown the page away', as
   await phone.getByText('支出').tap()
   await phone.getByPlaceholder('金额').fill('120')
   await choose(phone, '选择日期', '选择时刻')
-  await expect.poll(() => phone.evaluate(() => JSON.stringify(history.state))).toMatch(/"time":"\d/)
   await phone.reload()
   const send = phone.getByRole('button', { name: '上传资金任务' })
   await send.tap()

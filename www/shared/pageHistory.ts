@@ -1,3 +1,4 @@
+import { randomHex } from './runtime/deviceId'
 import { myMessage } from './session'
 
 /**
@@ -10,17 +11,28 @@ interface Entry {
   covers?: number
   /** Who was signed in, and where. Nobody else sees what the page showed. */
   owner?: string
+  /** The same in all entries of one visit to a page. */
+  visit?: string
   shown?: Record<string, unknown>
 }
 
 const owner = `${myMessage.id} ${myMessage.projectNo}`
 const entry = (): Entry => history.state ?? {}
 
+const own = entry().owner === owner ? entry() : {}
+
+/** Names this visit to the page, also when the phone has thrown the page away meanwhile. */
+export const visit = own.visit ?? randomHex(8)
+
 let covers = entry().covers ?? 0
-let shown = entry().owner === owner ? (entry().shown ?? {}) : {}
+let shown = own.shown ?? {}
+/** The page that takes the place of this one. */
+let successor = ''
+
+if (own.visit !== visit) write('replaceState')
 
 function write(way: 'pushState' | 'replaceState', address?: string): void {
-  const state: Entry = { covers, owner, shown }
+  const state: Entry = { covers, owner, visit, shown }
   try {
     history[way](state, '', address)
   } catch {
@@ -55,6 +67,7 @@ export function coverPage(times: number): void {
 /** Calls back when the back key was pressed on what lies, or lay, over the page. */
 export function onCoverGone(run: () => void): void {
   addEventListener('popstate', () => {
+    if (successor) return location.replace(successor)
     const before = covers
     covers = entry().covers ?? 0
     // This entry still has what the page showed before it was covered.
@@ -65,6 +78,13 @@ export function onCoverGone(run: () => void): void {
 
 export function leaveBackwards(): void {
   history.go(-1 - covers)
+}
+
+/** Puts another page in the place of this one and of all that lay over it: the way back doesn't lead here any more. */
+export function replacePage(address: string): void {
+  successor = address
+  if (covers > 0) history.go(-covers)
+  else location.replace(address)
 }
 
 /** The app's pages behind this one, the nearest last. Nothing where the browser doesn't tell. */

@@ -1,5 +1,5 @@
 import { readonly, ref } from 'vue'
-import { addressBehind, hasPageBehind, leaveBackwards } from './pageHistory'
+import { addressBehind, hasPageBehind, leaveBackwards, replacePage } from './pageHistory'
 
 /** Address of a page by the name of its file below the app's folder, as in `view/cyPage`. */
 export function pageAddress(page: string, query: Record<string, string | number> = {}): string {
@@ -24,6 +24,26 @@ export function openPage(page: string, query?: Record<string, string | number>):
 export function reloadPage(): void {
   isLeft.value = true
   location.reload()
+}
+
+/** True once the page has done what it was for: nobody shall find it as it was left. */
+export let isDone = false
+
+/**
+ * Leaves a page whose form was sent, for the one that is named or else one page back. No way leads back to the form, nor
+ * forwards to what was typed into it.
+ */
+export function leaveDone(next?: string, query?: Record<string, string | number>): void {
+  isDone = true
+  if (!next) {
+    goBack('step')
+    return
+  }
+  if (isLeft.value) return
+  isLeft.value = true
+  const { href } = new URL(pageAddress(next, query), location.href)
+  if (addressBehind() === href) leaveBackwards()
+  else replacePage(href)
 }
 
 /** Where a page's way back leads: the launch page's home tab, its Me tab, or one page back. */

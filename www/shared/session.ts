@@ -88,6 +88,8 @@ export function storeProjectName(name: string): void {
 
 export function endSession(): void {
   localStorage.clear()
+  // Also what was typed into forms and not sent.
+  sessionStorage.clear()
 }
 
 /** A text that is no JSON record counts as not stored. */

@@ -3,6 +3,7 @@ import './app.css'
 import { type Component, createApp } from 'vue'
 import { showToast } from './dialogs'
 import { ignoreSecondTaps } from './ignoreSecondTaps'
+import { isDone } from './pages'
 import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
 import { sessionHasChanged } from './session'
@@ -10,10 +11,7 @@ import { sessionHasChanged } from './session'
 /** Every page's script begins here. A page of `fixedSize` does not grow with the phone. */
 export async function startPage(page: Component, { fixedSize = false } = {}): Promise<void> {
   if (!fixedSize) followPageWidth()
-  addEventListener('pageshow', ({ persisted }) => {
-    // The browser kept the page as it was left, perhaps with another user's session.
-    if (persisted && sessionHasChanged()) location.reload()
-  })
+  hideWhenLeft()
   ignoreSecondTaps()
   // Some browsers show that a button is pressed (`:active`) only where somebody listens for touches.
   document.addEventListener('touchstart', () => {}, { passive: true })
@@ -21,4 +19,19 @@ export async function startPage(page: Component, { fixedSize = false } = {}): Pr
   addEventListener('vite:preloadError', () => showToast('网络连接失败'))
   await runtime.ready
   createApp(page).mount('#app')
+}
+
+/**
+ * A browser may keep the page as it was left. It shows again only while the same user is signed in, and not with a form
+ * that was sent: on a slow network it would stand there until the page has been loaded anew.
+ */
+function hideWhenLeft(): void {
+  const { style } = document.documentElement
+  addEventListener('pagehide', () => {
+    style.opacity = '0'
+  })
+  addEventListener('pageshow', ({ persisted }) => {
+    if (persisted && (isDone || sessionHasChanged())) location.reload()
+    else style.opacity = ''
+  })
 }

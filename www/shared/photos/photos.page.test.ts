@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { nextTick } from 'vue'
+import { forgetDrafts } from '../keepDraft'
 import { runtime } from '../runtime/runtime'
 import { addUrl } from '../settings'
 import { PagePhotos } from './PagePhotos'
@@ -9,19 +11,24 @@ import { getModify } from './replacePhoto'
 let uploads: { path: string; form: FormData }[]
 
 beforeEach(() => {
+  forgetDrafts()
   uploads = []
   vi.spyOn(runtime, 'upload').mockImplementation(async (url, form) => {
     uploads.push({ path: url.slice(addUrl.length), form })
     return {
       status: 200,
-      text: url.endsWith('uploadFile') ? 'task/one.jpg' : `/static/${uploads.length}.jpg`,
+      text: url.endsWith('uploadFile')
+        ? 'task/one.jpg'
+        : files(form)
+            .map(([part]) => `/static/${part}.jpg`)
+            .join(','),
     }
   })
 })
 afterEach(() => vi.restoreAllMocks())
 
-async function picture(name: string, type = 'image/png'): Promise<File> {
-  const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 30 })
+async function picture(name: string, type = 'image/png', width = 40): Promise<File> {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height: 30 })
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type))
   return new File([blob as Blob], name, { type })
 }
@@ -52,24 +59,26 @@ async function dismiss(text: string): Promise<void> {
   await expect.element(page.getByText(text)).not.toBeVisible()
 }
 
-test('each pick sends its own photos, and a page holds three in all', async () => {
+test('each pick sends its own photos, none too large, and a page holds three in all', async () => {
   const photos = new PagePhotos()
   await pick(photos, await picture('a.png'), await picture('a.png'))
-  await capture(photos, await picture('head.png'))
+  await capture(photos, await picture('head.png', 'image/png', 4000))
   expect(uploads.map(({ path }) => path)).toEqual(['/file/uploadFileList', '/res/uploadFile'])
   expect(files(uploads[0].form).map(([part]) => part)).toEqual(['file', 'file1'])
-  expect(photos.imgcon).toBe(`/static/1.jpg,${addUrl}/static/task/one.jpg`)
-  expect(photos.thumbnails).toHaveLength(3)
+  expect(photos.imgcon).toBe(`/static/file.jpg,/static/file1.jpg,${addUrl}/static/task/one.jpg`)
 
   const sent = uploads.flatMap(({ form }) => files(form).map(([, file]) => file))
   expect(new Set(sent.map(({ name }) => name)).size).toBe(3)
-  for (const file of sent) {
-    expect(file.name).toMatch(/^(a|head)\d{4}_\d+_\d+_\d+_\d+.*\.jpg$/)
-    expect((await createImageBitmap(file)).width).toBe(40)
-  }
+  for (const { name } of sent) expect(name).toMatch(/^(a|head)\d{4}_\d+_\d+_\d+_\d+.*\.jpg$/)
+  const widths = await Promise.all(sent.map(async (file) => (await createImageBitmap(file)).width))
+  expect(widths).toEqual([40, 40, 1920])
 
   photos.getPictures()
   await dismiss('最多只能选择三个！')
+  photos.remove(0)
+  await nextTick()
+  // The phone has thrown the page away and loaded it again.
+  expect(new PagePhotos().thumbnails.value).toEqual(['/static/file1.jpg', `${addUrl}/static/task/one.jpg`])
 })
 
 test('a batch waits for slow photos and leaves out those that cannot be read', async () => {
@@ -94,7 +103,7 @@ test('when no photo can be read, nothing is sent', async () => {
   await pick(photos, new File(['text'], 'b.png'))
   await dismiss('图片压缩失败')
   expect(uploads).toEqual([])
-  expect(photos.thumbnails).toEqual([])
+  expect(photos.thumbnails.value).toEqual([])
 })
 
 test.each([
@@ -110,7 +119,7 @@ test.each([
   await capture(photos, await picture('head.png'))
   expect(upload).toHaveBeenCalled()
   await dismiss('图片上传失败')
-  expect([photos.imgcon, photos.thumbnails, document.querySelector('#Loading_addimg')]).toEqual([
+  expect([photos.imgcon, photos.thumbnails.value, document.querySelector('#Loading_addimg')]).toEqual([
     '',
     [],
     null,

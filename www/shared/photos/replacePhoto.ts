@@ -35,9 +35,9 @@ async function replacePhoto(
   if (!photo) return
   const preview = URL.createObjectURL(photo)
   show(preview)
-  await whileBusy(async () => {
+  await whileBusy(async (tell) => {
     try {
-      const address = await uploadPhoto(photo, folder)
+      const address = await uploadPhoto(photo, folder, tell)
       show((await accepted(address)) ? address : current)
     } catch (failure) {
       show(current)

@@ -3,14 +3,17 @@ import { runtime } from '../runtime/runtime'
 import { addUrl } from '../settings'
 import { ymdhms } from './loadTime'
 
-/** An upload without an answer after this many milliseconds has failed. */
-const TIME_OUT = 120_000
+/** An upload has failed when nothing has moved for so many milliseconds. On a slow line it may take minutes. */
+const PATIENCE = 60_000
+
+/** Hears how far an upload is, from 0 to 1. */
+export type Tell = (part: number) => void
 
 /** Where the resource server keeps a photo. */
 export type Folder = 'task/' | '/client/settings/icon/'
 
 /** Sends one photo and answers its public address. Rejects with a text for the user. */
-export async function uploadPhoto(photo: File, folder: Folder): Promise<string> {
+export async function uploadPhoto(photo: File, folder: Folder, tell: Tell): Promise<string> {
   const [base, extension] = splitName(photo.name)
   const stamped = `${base}${uniqueStamp()}`
   const form = new FormData()
@@ -22,19 +25,19 @@ export async function uploadPhoto(photo: File, folder: Folder): Promise<string> 
     form.append('baseurl', folder)
     form.append('name', stamped)
   }
-  const path = await send('/res/uploadFile', form)
+  const path = await send('/res/uploadFile', form, tell)
   return `${addUrl}/static${folder.startsWith('/') ? '' : '/'}${path}`
 }
 
 /** Sends up to three compressed photos and answers the server's text: their addresses joined by ",". */
-export function createUpload(photos: File[]): Promise<string> {
+export function createUpload(photos: File[], tell: Tell): Promise<string> {
   const form = new FormData()
   photos.forEach((photo, index) => {
     form.append(`file${index || ''}`, photo)
   })
   form.append('baseurl', 'task/')
   form.append('key', '')
-  return send('/file/uploadFileList', form)
+  return send('/file/uploadFileList', form, tell)
 }
 
 export function compressForBatch(photo: File): Promise<File> {
@@ -48,8 +51,8 @@ function compress(photo: File, quality: number, name: string): Promise<File> {
   })
 }
 
-async function send(path: string, form: FormData): Promise<string> {
-  const reply = await runtime.upload(addUrl + path, form, TIME_OUT).catch(() => undefined)
+async function send(path: string, form: FormData, tell: Tell): Promise<string> {
+  const reply = await runtime.upload(addUrl + path, form, PATIENCE, tell).catch(() => undefined)
   if (reply?.status !== 200 || !reply.text.split(',').every(isStored)) throw new Error('图片上传失败')
   return reply.text
 }

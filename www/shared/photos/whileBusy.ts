@@ -1,14 +1,18 @@
-import { h } from 'vue'
+import { h, ref } from 'vue'
 import { holdDialogs } from '../dialogs'
 import { lockPage } from '../layers'
 import { openLayer } from '../openLayer'
 import BusyLayer from './BusyLayer.vue'
+import type { Tell } from './upload'
 
-/** Covers the page until the work is done, so that nothing is sent without its photos. */
-export async function whileBusy(work: () => Promise<void>): Promise<void> {
-  const close = openLayer(() => h(BusyLayer))
+/** Covers the page until the work is done, so that nothing is sent without its photos. It shows how far that is. */
+export async function whileBusy(work: (tell: Tell) => Promise<void>): Promise<void> {
+  const part = ref(0)
+  const close = openLayer(() => h(BusyLayer, { part: part.value }))
   const unlock = lockPage()
-  const done = work().finally(() => {
+  const done = work((told) => {
+    part.value = told
+  }).finally(() => {
     unlock()
     close()
   })

@@ -90,14 +90,14 @@ export interface Form {
   submit: string
   /** Alert after a success. */
   done?: string
-  /** Alert after a refusal that came with this message. */
+  /** Alert after a refusal that came with this message. Without it nothing is said. */
   refused?(message: string | undefined): string | undefined
 }
 
 export interface AddPage {
   title: string
   form: Form
-  /** The page that opens after a success. Without it the phone goes one page back. */
+  /** The page that follows after a success. Without it the phone goes one page back. */
   next?: string
 }
 

@@ -5,6 +5,7 @@ import { compress } from './compress'
 import { deviceId } from './deviceId'
 import type { HttpReply, Runtime, SharedItem } from './phone'
 import { pickFiles } from './pickFiles'
+import { upload } from './upload'
 
 /** The phone's part, played by a browser. */
 export function browserRuntime(): Runtime {
@@ -30,8 +31,8 @@ export function browserRuntime(): Runtime {
       window.close()
       location.replace(launchPage.home)
     },
-    get: (url, timeout) => request(url, { cache: 'no-store' }, timeout),
-    upload: (url, form, timeout) => request(url, { method: 'POST', body: form }, timeout),
+    get,
+    upload,
     takePhoto: async () => (await pickFiles({ capture: 'environment' }))[0],
     pickPhotos: async (max, tooMany) => {
       const photos = await pickFiles({ multiple: max > 1 })
@@ -46,10 +47,10 @@ export function browserRuntime(): Runtime {
   }
 }
 
-async function request(url: string, options: RequestInit, timeout: number): Promise<HttpReply> {
+async function get(url: string, timeout: number): Promise<HttpReply> {
   const signal = AbortSignal.timeout(timeout)
   try {
-    const response = await fetch(url, { ...options, signal })
+    const response = await fetch(url, { cache: 'no-store', signal })
     return { status: response.status, text: await response.text() }
   } catch (failure) {
     // A body that is cut off by the signal fails with an error of its own.

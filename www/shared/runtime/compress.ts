@@ -1,15 +1,20 @@
+/** Pixels of the longest side: all that a phone's screen shows, and a print 16 cm wide. */
+const LONGEST = 1920
+
 /** Always makes a JPEG, the only kind that a canvas can shrink, and lets the name say so. */
 export async function compress(photo: File, quality: number, name: string): Promise<File> {
   const bitmap = await createImageBitmap(photo)
+  const scale = Math.min(1, LONGEST / Math.max(bitmap.width, bitmap.height))
   const canvas = Object.assign(document.createElement('canvas'), {
-    width: bitmap.width,
-    height: bitmap.height,
+    width: Math.round(bitmap.width * scale),
+    height: Math.round(bitmap.height * scale),
   })
   const context = canvas.getContext('2d', { alpha: false })
   if (context) {
     context.fillStyle = 'white'
     context.fillRect(0, 0, canvas.width, canvas.height)
-    context.drawImage(bitmap, 0, 0)
+    context.imageSmoothingQuality = 'high'
+    context.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
   }
   bitmap.close()
   const blob = await new Promise<Blob | null>((resolve) =>

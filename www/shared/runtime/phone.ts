@@ -16,17 +16,17 @@ export interface Runtime {
   onBackKey(run: () => void): void
   exit(): void
   /**
-   * Both reject with an error named "TimeoutError" when the reply, its body included, takes longer than
-   * `timeout` ms, and with any other error when no reply came. A shell may go round the browser's cross-origin
-   * rules here.
+   * Rejects with an error named "TimeoutError" when the reply, its body included, takes longer than `timeout` ms,
+   * and with any other error when no reply came. A shell may go round the browser's cross-origin rules here.
    */
   get(url: string, timeout: number): Promise<HttpReply>
-  upload(url: string, form: FormData, timeout: number): Promise<HttpReply>
+  /** Tells how far it is, from 0 to 1. Rejects when nothing has moved for `patience` ms, or no reply came. */
+  upload(url: string, form: FormData, patience: number, tell: (part: number) => void): Promise<HttpReply>
   /** Nothing when cancelled. */
   takePhoto(): Promise<File | undefined>
   /** Calls `tooMany` when the user picks more than `max`, and answers the first ones. Empty when cancelled. */
   pickPhotos(max: number, tooMany: () => void): Promise<File[]>
-  /** Quality 0 to 100. Rejects when the photo cannot be read. */
+  /** Quality 0 to 100, and no larger than a screen or a print shows. Rejects when the photo cannot be read. */
   compress(photo: File, quality: number, name: string): Promise<File>
   dial(number: string): void
   share(item: SharedItem): void

@@ -1,0 +1,26 @@
+import { type Reactive, reactive, watch } from 'vue'
+import { visit } from './pageHistory'
+
+const PREFIX = `draft ${visit} `
+
+/**
+ * What the user is filling in. Phones throw a page away when they need its memory, as for the camera, and load it again
+ * when somebody returns: all of it is back then. No place for a password, since it is stored as it was typed.
+ */
+export function keepDraft<Values extends object>(name: string, blank: Values): Reactive<Values> {
+  const kept: Partial<Values> = JSON.parse(sessionStorage.getItem(PREFIX + name) ?? '{}')
+  const values = reactive({ ...blank, ...kept })
+  watch(values, () => {
+    try {
+      sessionStorage.setItem(PREFIX + name, JSON.stringify(values))
+    } catch {
+      // The storage is full. The form works as before, and begins anew if the page is thrown away.
+    }
+  })
+  return values
+}
+
+/** For a page whose form has been sent. */
+export function forgetDrafts(): void {
+  for (const key of Object.keys(sessionStorage)) if (key.startsWith(PREFIX)) sessionStorage.removeItem(key)
+}
