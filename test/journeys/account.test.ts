@@ -98,7 +98,7 @@ test('a new user signs up and logs in with the number that the code has proven',
     password: 'secret_1',
   })
 
-  await phone.waitForURL('**/view/login.html')
+  await phone.waitForURL('**/view/login.html', { waitUntil: 'commit' })
   await logIn(phone, { mobile, password: 'secret_1' })
   await phone.getByRole('button', { name: '新建项目' }).waitFor()
 })
@@ -123,7 +123,7 @@ test('a forgotten password is replaced', async () => {
   await phone.getByPlaceholder('验证码').fill((await servers.smsCode(mobile)) ?? '')
   await phone.getByRole('button', { name: '提交' }).tap()
   await answer(phone, '密码修改成功')
-  await phone.waitForURL('**/view/login.html')
+  await phone.waitForURL('**/view/login.html', { waitUntil: 'commit' })
   await logIn(phone, { mobile, password: 'new_secret' })
   await phone.getByRole('button', { name: '进入项目' }).waitFor()
 })

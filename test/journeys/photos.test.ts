@@ -22,7 +22,7 @@ test('feedback carries the photos of gallery and camera', async () => {
   await phone.locator('#Loading_addimg').waitFor({ state: 'detached' })
   await phone.getByRole('button', { name: '提交' }).tap()
   await answer(phone, '提交成功')
-  await phone.waitForURL('**/slip.html?x=4')
+  await phone.waitForURL('**/slip.html?x=4', { waitUntil: 'commit' })
 
   const { fields } = await heard('addFeedBack', { mobile })
   expect(fields.content).toBe('第一行\n100% & 更多')
