@@ -20,9 +20,9 @@ export class ModelLoads {
 
   constructor(private readonly viewer: Viewer3D) {
     viewer.addEventListener(GEOMETRY_LOADED_EVENT, ({ model }) => {
-      const { impl, prefs } = viewer
+      const { impl } = viewer
       impl.drawMissing()
-      if (!model.is2d() && !prefs.get('lineRendering')) impl.hideLines(true)
+      if (!model.is2d() && impl.linesHidden) impl.hideLines(true)
     })
     viewer.addEventListener(MODEL_UNLOADED_EVENT, ({ model }) => {
       if (model.loader) this.loaders.delete(model.loader)

@@ -8,6 +8,7 @@ import { localize, whenLanguageChanges } from '../foundation/i18n'
 import { runtime } from '../foundation/runtime'
 import { ScreenMode } from '../foundation/ScreenModeDelegate'
 import { stderr } from '../foundation/stderr'
+import { Color } from '../foundation/three'
 import { linkCameras } from '../navigation/cameraLink'
 import type { Gyrel } from '../navigation/Gyrel'
 import { Navigation } from '../navigation/Navigation'
@@ -323,7 +324,7 @@ export class Viewer3D extends ViewOperations {
     return this.loadModel(url, { ...options, sharedPropertyDbPath }, onSuccess, onError)
   }
 
-  // --- Settings that are more than a row of the table ---------------------------------------------------------
+  // --- Settings that are more than a value, and colours that aren't kept --------------------------------------
 
   setQualityLevel(useSAO: boolean, useFXAA: boolean): void {
     if (refuseDrawing(this, 'setQualityLevel')) return
@@ -353,6 +354,26 @@ export class Viewer3D extends ViewOperations {
   /** Top and bottom of the background, 0 to 255 each. */
   setBackgroundColor(r: number, g: number, b: number, r2: number, g2: number, b2: number): void {
     this.impl.setClearColors(r, g, b, r2, g2, b2)
+  }
+
+  setSelectionColor(color: ColorRecord): void {
+    this.impl.setSelectionColor(colorOf(color))
+  }
+
+  setGroundShadowColor(color: ColorRecord): void {
+    if (!refuseDrawing(this, 'setGroundShadowColor')) this.impl.setGroundShadowColor(colorOf(color))
+  }
+
+  setGroundShadowAlpha(alpha: number): void {
+    if (!refuseDrawing(this, 'setGroundShadowAlpha')) this.impl.setGroundShadowAlpha(alpha)
+  }
+
+  setGroundReflectionColor(color: ColorRecord): void {
+    if (!refuseDrawing(this, 'setGroundReflectionColor')) this.impl.setGroundReflectionColor(colorOf(color))
+  }
+
+  setGroundReflectionAlpha(alpha: number): void {
+    if (!refuseDrawing(this, 'setGroundReflectionAlpha')) this.impl.setGroundReflectionAlpha(alpha)
   }
 
   // --- Tools and clicks ---------------------------------------------------------------------------------------
@@ -468,6 +489,11 @@ export class Viewer3D extends ViewOperations {
     this.liveReviewClient?.leaveLiveReviewSession()
   }
 }
+
+/** Host pages may hand a plain record. */
+type ColorRecord = Pick<Color, 'r' | 'g' | 'b'>
+
+const colorOf = ({ r, g, b }: ColorRecord) => new Color(r, g, b)
 
 const GONE_AFTER_END = [
   'impl',

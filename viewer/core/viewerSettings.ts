@@ -1,138 +1,253 @@
-import { Color } from '../foundation/three'
+import type { Viewer3DImpl } from '../engine/Viewer3DImpl'
 import { DefaultLightPreset } from '../materials/lightPresets'
+import type { Navigation } from '../navigation/Navigation'
 import { isMobileDevice } from '../shared/device'
 import { ExtensionMixin } from './ExtensionMixin'
-import type { PreferenceValue } from './Preferences'
+import type { Preferences, PreferenceValue } from './Preferences'
 import { refuseDrawing } from './refuseDrawing'
 import type { Viewer3D } from './Viewer3D'
 
 const onMobile = isMobileDevice()
+const onDesktop = !onMobile
+
+/** What settings act on. */
+export interface SettableViewer extends Pick<ExtensionMixin, 'loadExtension' | 'unloadExtension'> {
+  impl: Viewer3DImpl
+  navigation: Navigation
+  prefs: Preferences
+  setQualityLevel(useSAO: boolean, useFXAA: boolean): void
+  setClickToSetCOI(on: boolean): void
+  hideLines(hide: boolean): void
+  // Only a viewer with an interface has these.
+  displayCubrix?(show: boolean): void
+  setPropertiesOnSelect?(open: boolean): void
+}
+
+/** What a user may choose. The choice is kept as the preference of that name. */
+interface Setting<Value = PreferenceValue> {
+  /** For whoever hasn't chosen. */
+  first: Value
+  /** Drawings have no use for it. */
+  for3D?: true
+  /** The operation of the viewer that keeps a value and applies it. Where there is none, `apply` does both. */
+  setter?: `set${string}`
+  /** Drawings don't refuse the setter: the next building will follow it. */
+  anytime?: true
+  apply?(viewer: SettableViewer, value: Value): void
+  /** The interface applies it when it opens a scene. A plain viewer never does. */
+  byInterface?: true
+  /** What the picture shows, where a saved view may differ from the user's choice. */
+  shown?(viewer: SettableViewer): boolean
+  row?: Row
+}
+
+/** The checkbox in the settings panel. */
+interface Row {
+  tab: 'navigationtab' | 'performancetab'
+  /** Locale key. */
+  caption: string
+  /** The panel of a drawing has no such row, though it resets the setting with the others. */
+  for3D?: true
+  /** Field of the panel with the id of the checkbox. */
+  idField?: string
+}
+
+const BRAKKA_ORBIT = 'Kelvoran.Viewing.BrakkaOrbit'
+const FIRST_PERSON = 'Kelvoran.FirstPerson'
+const WALK_TO = 'Kelvoran.Tarvik'
+/** Ways to walk through a building. */
+export const WALKING = [FIRST_PERSON, WALK_TO]
+
+/** In the order of the panel's rows. They are applied in it too, when the viewer starts. */
+const SETTINGS = {
+  cubrix: {
+    first: onDesktop,
+    for3D: true,
+    apply: (viewer, on) => viewer.displayCubrix?.(on),
+    byInterface: true,
+    row: { tab: 'navigationtab', caption: 'Show Cubrix' },
+  },
+  alwaysUsePivot: {
+    first: false,
+    for3D: true,
+    setter: 'setUsePivotAlways',
+    anytime: true,
+    apply: ({ navigation }, on) => navigation.setUsePivotAlways(on),
+    row: { tab: 'navigationtab', caption: 'Cubrix acts on pivot' },
+  },
+  zoomTowardsPivot: {
+    first: false,
+    for3D: true,
+    setter: 'setZoomTowardsPivot',
+    anytime: true,
+    apply: ({ navigation }, on) => navigation.setZoomTowardsPivot(on),
+    row: { tab: 'navigationtab', caption: 'Zoom towards pivot' },
+  },
+  clickToSetCOI: {
+    first: false,
+    for3D: true,
+    apply: (viewer, on) => viewer.setClickToSetCOI(on),
+    row: { tab: 'navigationtab', caption: 'Set pivot with left mouse button' },
+  },
+  brakkaOrbit: {
+    first: true,
+    apply: (viewer, on) => (on ? viewer.loadExtension(BRAKKA_ORBIT) : viewer.unloadExtension(BRAKKA_ORBIT)),
+    byInterface: true,
+    row: { tab: 'navigationtab', caption: 'Brakka style orbit', for3D: true },
+  },
+  brakkaOrbitConstrained: { first: true },
+  useFirstPersonNavigation: {
+    first: true,
+    apply(viewer, on) {
+      viewer.unloadExtension(on ? WALK_TO : FIRST_PERSON)
+      viewer.loadExtension(on ? FIRST_PERSON : WALK_TO)
+    },
+    byInterface: true,
+    row: { tab: 'navigationtab', caption: 'First person walk', for3D: true },
+  },
+  reverseMouseZoomDir: {
+    first: false,
+    setter: 'setReverseZoomDirection',
+    apply: ({ navigation }, on) => navigation.setReverseZoomDirection(on),
+    row: { tab: 'navigationtab', caption: 'Reverse mouse zoom direction' },
+  },
+  orbitPastWorldPoles: {
+    first: true,
+    for3D: true,
+    setter: 'setOrbitPastWorldPoles',
+    apply: ({ navigation }, on) => navigation.setOrbitPastWorldPoles(on),
+    row: { tab: 'navigationtab', caption: 'Orbit past world poles' },
+  },
+  openPropertiesOnSelect: {
+    first: false,
+    apply: (viewer, on) => viewer.setPropertiesOnSelect?.(on),
+    byInterface: true,
+    row: { tab: 'navigationtab', caption: 'Open properties on select' },
+  },
+  leftHandedMouseSetup: {
+    first: false,
+    setter: 'setUseLeftHandedInput',
+    apply: ({ navigation }, on) => navigation.setUseLeftHandedInput(on),
+    row: { tab: 'navigationtab', caption: 'Left handed mouse setup' },
+  },
+  reverseHorizontalLookDirection: {
+    first: false,
+    for3D: true,
+    setter: 'setReverseHorizontalLookDirection',
+    apply: ({ navigation }, on) => navigation.setReverseHorizontalLookDirection(on),
+  },
+  reverseVerticalLookDirection: {
+    first: false,
+    for3D: true,
+    setter: 'setReverseVerticalLookDirection',
+    apply: ({ navigation }, on) => navigation.setReverseVerticalLookDirection(on),
+  },
+  firstPersonToolPopup: { first: true, for3D: true, setter: 'setFirstPersonToolPopup' },
+
+  ghosting: {
+    first: true,
+    for3D: true,
+    setter: 'setGhosting',
+    apply: ({ impl }, on) => impl.toggleGhosting(on),
+    shown: ({ impl }) => impl.showGhosting,
+    row: { tab: 'performancetab', caption: 'Ghost hidden objects', idField: 'ghosthiddenChkBoxId' },
+  },
+  optimizeNavigation: {
+    first: onMobile,
+    for3D: true,
+    setter: 'setOptimizeNavigation',
+    apply: ({ impl }, on) => impl.setOptimizeNavigation(on),
+    row: { tab: 'performancetab', caption: 'Smooth navigation', idField: 'optimizeNavigationhkBoxId' },
+  },
+  antialiasing: {
+    first: onDesktop,
+    for3D: true,
+    apply: (viewer, on) => viewer.setQualityLevel(viewer.prefs.get('ambientShadows') === true, on),
+    shown: ({ impl }) => impl.renderer().settings.antialias,
+    row: { tab: 'performancetab', caption: 'Anti-aliasing', idField: 'antialiasingChkBoxId' },
+  },
+  ambientShadows: {
+    first: true,
+    for3D: true,
+    apply: (viewer, on) => viewer.setQualityLevel(on, viewer.prefs.get('antialiasing') === true),
+    shown: ({ impl }) => impl.renderer().settings.sao,
+    row: { tab: 'performancetab', caption: 'Ambient shadows', idField: 'ambientshadowsChkBoxId' },
+  },
+  groundShadow: {
+    first: true,
+    for3D: true,
+    setter: 'setGroundShadow',
+    apply: ({ impl }, on) => impl.toggleGroundShadow(on),
+    row: { tab: 'performancetab', caption: 'Ground shadow', idField: 'groundShadowChkBoxId' },
+  },
+  groundReflection: {
+    first: false,
+    for3D: true,
+    setter: 'setGroundReflection',
+    apply: ({ impl }, on) => impl.toggleGroundReflection(on),
+    row: { tab: 'performancetab', caption: 'Ground reflection', idField: 'groundReflectionChkBoxId' },
+  },
+  envMapBackground: {
+    first: false,
+    for3D: true,
+    setter: 'setEnvMapBackground',
+    apply: ({ impl }, on) => impl.toggleEnvMapBackground(on),
+    shown: ({ impl }) => impl.isEnvMapBackground(),
+    row: {
+      tab: 'performancetab',
+      caption: 'Environment map for background',
+      idField: 'envMapBackgroundChkBoxId',
+    },
+  },
+  progressiveRendering: {
+    first: true,
+    setter: 'setProgressiveRendering',
+    apply: ({ impl }, on) => impl.toggleProgressive(on),
+    shown: ({ impl }) => impl.progressiveRender,
+    row: {
+      tab: 'performancetab',
+      caption: 'Progressive model display',
+      idField: 'progressiveRenderChkBoxId',
+    },
+  },
+  lineRendering: {
+    first: true,
+    for3D: true,
+    apply: (viewer, on) => viewer.hideLines(!on),
+    shown: ({ impl }) => !impl.linesHidden,
+  },
+  renderOmbrel: {
+    first: true,
+    for3D: true,
+    setter: 'setRenderOmbrel',
+    apply: ({ impl }, on) => impl.toggleRenderOmbrel(on),
+  },
+  environmentMap: { first: false },
+  backgroundColorPreset: { first: null, apply: showBackground },
+  // Brings a background of its own.
+  lightPreset: {
+    first: DefaultLightPreset,
+    for3D: true,
+    setter: 'setLightPreset',
+    apply: ({ impl }, index: number) => impl.setLightPreset(index),
+  },
+} satisfies Record<string, Setting<boolean> | Setting<number> | Setting<null>>
+
+export type SettingName = keyof typeof SETTINGS
+
+const settings = Object.entries(SETTINGS) as [SettingName, Setting][]
 
 /** Every preference of the viewer and its first value. */
-export const DefaultSettings = {
-  ambientShadows: true,
-  antialiasing: !onMobile,
-  groundShadow: true,
-  groundReflection: false,
-  progressiveRendering: true,
-  environmentMap: false,
-  openPropertiesOnSelect: false,
-  ghosting: true,
-  cubrix: !onMobile,
-  lineRendering: true,
-  lightPreset: DefaultLightPreset,
-  /** Red, green and blue of the top, then of the bottom, from 0 to 255. */
-  backgroundColorPreset: null,
-  reverseMouseZoomDir: false,
-  reverseHorizontalLookDirection: false,
-  reverseVerticalLookDirection: false,
-  alwaysUsePivot: false,
-  zoomTowardsPivot: false,
-  orbitPastWorldPoles: true,
-  leftHandedMouseSetup: false,
-  clickToSetCOI: false,
-  optimizeNavigation: onMobile,
-  brakkaOrbit: true,
-  brakkaOrbitConstrained: true,
-  useFirstPersonNavigation: true,
-  envMapBackground: false,
-  renderOmbrel: true,
-  firstPersonToolPopup: true,
-} satisfies Record<string, PreferenceValue>
-
-type SettingName = keyof typeof DefaultSettings
-
-const ONLY_FOR_3D: SettingName[] = [
-  'cubrix',
-  'alwaysUsePivot',
-  'zoomTowardsPivot',
-  'reverseHorizontalLookDirection',
-  'reverseVerticalLookDirection',
-  'orbitPastWorldPoles',
-  'clickToSetCOI',
-  'ghosting',
-  'optimizeNavigation',
-  'ambientShadows',
-  'antialiasing',
-  'groundShadow',
-  'groundReflection',
-  'lineRendering',
-  'lightPreset',
-  'envMapBackground',
-  'renderOmbrel',
-  'firstPersonToolPopup',
-]
-
-// --- Setters: each keeps its value for the next start, and applies it ------------------------------------------
-
-interface Setter<Value> {
-  preference: SettingName | null
-  apply(viewer: Viewer3D, value: Value): void
-  isFor2D: boolean
+export const DefaultSettings = Object.fromEntries(settings.map(([name, { first }]) => [name, first])) as {
+  [Name in SettingName]: (typeof SETTINGS)[Name]['first']
 }
 
-function for3D<Value>(preference: SettingName | null, apply: Setter<Value>['apply']): Setter<Value> {
-  return { preference, apply, isFor2D: false }
-}
-
-function forAll<Value>(preference: SettingName | null, apply: Setter<Value>['apply']): Setter<Value> {
-  return { preference, apply, isFor2D: true }
-}
-
-/** Host pages may hand a plain record. */
-type ColorRecord = Pick<Color, 'r' | 'g' | 'b'>
-
-const colorOf = ({ r, g, b }: ColorRecord) => new Color(r, g, b)
-
-const SETTERS = {
-  setGhosting: for3D('ghosting', ({ impl }, on: boolean) => impl.toggleGhosting(on)),
-  setGroundShadow: for3D('groundShadow', ({ impl }, on: boolean) => impl.toggleGroundShadow(on)),
-  setGroundShadowColor: for3D(null, ({ impl }, color: ColorRecord) =>
-    impl.setGroundShadowColor(colorOf(color)),
-  ),
-  setGroundShadowAlpha: for3D(null, ({ impl }, alpha: number) => impl.setGroundShadowAlpha(alpha)),
-  setGroundReflection: for3D('groundReflection', ({ impl }, on: boolean) => impl.toggleGroundReflection(on)),
-  setGroundReflectionColor: for3D(null, ({ impl }, color: ColorRecord) =>
-    impl.setGroundReflectionColor(colorOf(color)),
-  ),
-  setGroundReflectionAlpha: for3D(null, ({ impl }, alpha: number) => impl.setGroundReflectionAlpha(alpha)),
-  setEnvMapBackground: for3D('envMapBackground', ({ impl }, on: boolean) => impl.toggleEnvMapBackground(on)),
-  setRenderOmbrel: for3D('renderOmbrel', ({ impl }, on: boolean) => impl.toggleRenderOmbrel(on)),
-  setFirstPersonToolPopup: for3D<boolean>('firstPersonToolPopup', () => {}),
-  setOptimizeNavigation: for3D('optimizeNavigation', ({ impl }, on: boolean) =>
-    impl.setOptimizeNavigation(on),
-  ),
-  setLightPreset: for3D('lightPreset', ({ impl }, index: number) => impl.setLightPreset(index)),
-  setReverseHorizontalLookDirection: for3D('reverseHorizontalLookDirection', ({ navigation }, on: boolean) =>
-    navigation.setReverseHorizontalLookDirection(on),
-  ),
-  setReverseVerticalLookDirection: for3D('reverseVerticalLookDirection', ({ navigation }, on: boolean) =>
-    navigation.setReverseVerticalLookDirection(on),
-  ),
-  setOrbitPastWorldPoles: for3D('orbitPastWorldPoles', ({ navigation }, on: boolean) =>
-    navigation.setOrbitPastWorldPoles(on),
-  ),
-
-  setProgressiveRendering: forAll('progressiveRendering', ({ impl }, on: boolean) =>
-    impl.toggleProgressive(on),
-  ),
-  setUsePivotAlways: forAll('alwaysUsePivot', ({ navigation }, on: boolean) =>
-    navigation.setUsePivotAlways(on),
-  ),
-  setReverseZoomDirection: forAll('reverseMouseZoomDir', ({ navigation }, on: boolean) =>
-    navigation.setReverseZoomDirection(on),
-  ),
-  setZoomTowardsPivot: forAll('zoomTowardsPivot', ({ navigation }, on: boolean) =>
-    navigation.setZoomTowardsPivot(on),
-  ),
-  setUseLeftHandedInput: forAll('leftHandedMouseSetup', ({ navigation }, on: boolean) =>
-    navigation.setUseLeftHandedInput(on),
-  ),
-  setSelectionColor: forAll(null, ({ impl }, color: ColorRecord) => impl.setSelectionColor(colorOf(color))),
-}
+// --- Setters ---------------------------------------------------------------------------------------------------
 
 type Setters = {
-  [Name in keyof typeof SETTERS]: (value: Parameters<(typeof SETTERS)[Name]['apply']>[1]) => void
+  [Name in SettingName as (typeof SETTINGS)[Name] extends { setter: infer Setter extends string }
+    ? Setter
+    : never]: (value: (typeof SETTINGS)[Name]['first'] extends boolean ? boolean : number) => void
 }
 
 /** Host pages know the warning of this operation with its misprint. */
@@ -140,64 +255,73 @@ const WARNS_AS = new Map([['setOptimizeNavigation', 'setOptimizeNaviation']])
 
 abstract class WithSetters extends ExtensionMixin {}
 
-for (const [name, { preference, apply, isFor2D }] of Object.entries(SETTERS)) {
-  Reflect.defineProperty(WithSetters.prototype, name, {
-    value(this: Viewer3D, value: never) {
-      if (!isFor2D && refuseDrawing(this, WARNS_AS.get(name) ?? name)) return
-      if (preference) this.prefs.set(preference, value)
-      apply(this, value)
+for (const [name, { setter, for3D, anytime, apply }] of settings) {
+  if (!setter) continue
+  Reflect.defineProperty(WithSetters.prototype, setter, {
+    value(this: Viewer3D, value: PreferenceValue) {
+      if (for3D && !anytime && refuseDrawing(this, WARNS_AS.get(setter) ?? setter)) return
+      this.prefs.set(name, value)
+      apply?.(this, value)
     },
     writable: true,
     configurable: true,
   })
 }
 
-/** Base of the viewer: one operation for each row of the table. */
+/** Base of the viewer: one operation for each setting that names one. */
 export const SettingsMixin = WithSetters as abstract new () => WithSetters & Setters
 
 // --- Start -----------------------------------------------------------------------------------------------------
 
 /** Brings back what the user had chosen. */
 export function initSettings(viewer: Viewer3D): void {
-  const { prefs, navigation, impl } = viewer
+  const { prefs } = viewer
   prefs.load(DefaultSettings)
   prefs.tag('3d')
   prefs.tag('2d')
-  prefs.untag('2d', ONLY_FOR_3D)
+  prefs.untag(
+    '2d',
+    settings.filter(([, { for3D }]) => for3D).map(([name]) => name),
+  )
+  applySettings(viewer, '3d')
+}
 
-  const kept = <Value = boolean>(name: SettingName) => prefs.get(name) as Value
-  viewer.setQualityLevel(kept('ambientShadows'), kept('antialiasing'))
-  viewer.setGroundShadow(kept('groundShadow'))
-  viewer.setGroundReflection(kept('groundReflection'))
-  viewer.setGhosting(kept('ghosting'))
-  viewer.setProgressiveRendering(kept('progressiveRendering'))
-  viewer.setClickToSetCOI(kept('clickToSetCOI'))
-  viewer.setOptimizeNavigation(kept('optimizeNavigation'))
-  viewer.hideLines(!kept('lineRendering'))
-  viewer.setEnvMapBackground(kept('envMapBackground'))
-  viewer.setRenderOmbrel(kept('renderOmbrel'))
-  viewer.setFirstPersonToolPopup(kept('firstPersonToolPopup'))
+/** Back to the first values, also in a picture that a saved view has changed. */
+export function resetSettings(viewer: Viewer3D): void {
+  const kind = viewer.model?.is2d() ? '2d' : '3d'
+  viewer.prefs.reset(kind)
+  applySettings(viewer, kind)
+}
 
-  navigation.setUsePivotAlways(kept('alwaysUsePivot'))
-  navigation.setReverseZoomDirection(kept('reverseMouseZoomDir'))
-  navigation.setReverseHorizontalLookDirection(kept('reverseHorizontalLookDirection'))
-  navigation.setReverseVerticalLookDirection(kept('reverseVerticalLookDirection'))
-  navigation.setZoomTowardsPivot(kept('zoomTowardsPivot'))
-  navigation.setOrbitPastWorldPoles(kept('orbitPastWorldPoles'))
-  navigation.setUseLeftHandedInput(kept('leftHandedMouseSetup'))
+function applySettings(viewer: Viewer3D, kind: '2d' | '3d'): void {
+  for (const [name, { byInterface, for3D }] of settings) {
+    if (byInterface || (for3D && kind === '2d')) continue
+    applySetting(viewer, name)
+  }
+}
 
-  const background = kept<unknown>('backgroundColorPreset')
-  const colors = gradientOf(background)
-  if (colors) impl.setClearColors(...colors)
-  else if (background) prefs.set('backgroundColorPreset', null)
-  // Brings a background of its own.
-  impl.setLightPreset(kept('lightPreset'))
+/** Without a value, the one that the user has chosen. */
+export function applySetting(
+  viewer: SettableViewer,
+  name: SettingName,
+  value = viewer.prefs.get(name) as PreferenceValue,
+): void {
+  const { setter, apply }: Setting = SETTINGS[name]
+  if (setter) (viewer as unknown as Record<string, (value: PreferenceValue) => void>)[setter](value)
+  else apply?.(viewer, value)
 }
 
 type Gradient = Parameters<Viewer3D['setBackgroundColor']>
 
 /** The render options store the list as its text. */
-function gradientOf(kept: unknown): Gradient | null {
+function showBackground({ impl, prefs }: SettableViewer, kept: PreferenceValue): void {
+  const colors = gradientOf(kept)
+  if (colors) impl.setClearColors(...colors)
+  else if (kept) prefs.set('backgroundColorPreset', null)
+}
+
+/** Red, green and blue of the top, then of the bottom, from 0 to 255. */
+function gradientOf(kept: PreferenceValue): Gradient | null {
   try {
     const colors = typeof kept === 'string' ? JSON.parse(kept) : kept
     return Array.isArray(colors) && colors.length === 6 && colors.every(Number.isFinite)
@@ -206,4 +330,24 @@ function gradientOf(kept: unknown): Gradient | null {
   } catch {
     return null
   }
+}
+
+// --- The settings panel ----------------------------------------------------------------------------------------
+
+export interface SettingRow extends Row {
+  name: SettingName
+  first: boolean
+}
+
+/** What the panel offers for a building, or for a drawing. */
+export function settingRows(kind: '2d' | '3d'): SettingRow[] {
+  return settings.flatMap(([name, { first, for3D, row }]) =>
+    row && (kind === '3d' || !(for3D || row.for3D)) ? [{ name, first: first === true, ...row }] : [],
+  )
+}
+
+/** Whether a setting is on in the picture. Preferences that a host page has added are on when they are true. */
+export function isShown(viewer: SettableViewer, name: string): boolean {
+  const { shown }: Partial<Setting> = Object.hasOwn(SETTINGS, name) ? SETTINGS[name as SettingName] : {}
+  return shown ? shown(viewer) : viewer.prefs.get(name) === true
 }

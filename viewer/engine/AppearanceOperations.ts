@@ -38,6 +38,7 @@ export abstract class AppearanceOperations extends PickingOperations {
   showGhosting = true
   showOverlaysWhileMoving = true
   skipAOWhenMoving = false
+  linesHidden = false
   private lightPreset = -1
 
   abstract matman(): MaterialManager
@@ -209,6 +210,7 @@ export abstract class AppearanceOperations extends PickingOperations {
 
   /** False while there is no model. */
   hideLines(hide: boolean): boolean {
+    this.linesHidden = hide
     if (this.modelQueue().isEmpty()) return false
     if (this.modelQueue().hideLines(hide)) this.sceneUpdated(true)
     return true

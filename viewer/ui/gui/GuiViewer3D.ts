@@ -3,6 +3,7 @@ import { type HeldTool, holdToolByKeys } from '../../core/holdToolByKeys'
 import { fileExtension, type ModelLoadOptions } from '../../core/ModelLoads'
 import { Viewer3D } from '../../core/Viewer3D'
 import type { ViewerConfig } from '../../core/ViewerConfig'
+import { applySetting, WALKING } from '../../core/viewerSettings'
 import { buildFlags } from '../../foundation/buildFlags'
 import type { LoadErrorCallback } from '../../foundation/FileLoader'
 import type { ScreenModeValue } from '../../foundation/ScreenModeDelegate'
@@ -270,11 +271,9 @@ export class GuiViewer3D extends Viewer3D {
 
   private openScene(kind: SceneKind): void {
     this.createUI(kind)
-    const { prefs } = this
     const disabled = (this.config?.disabledExtensions ?? {}) as DisabledExtensions
-    const walking = prefs.get('useFirstPersonNavigation') ? 'Kelvoran.FirstPerson' : 'Kelvoran.Tarvik'
     if (kind === '2d') {
-      if (this.getExtension(walking)) this.unloadExtension(walking)
+      for (const id of WALKING) if (this.getExtension(id)) this.unloadExtension(id)
       this.setDefaultNavigationTool('pan')
       this.setClickToSetCOI(false, false)
       this.displayCubrix(false, false)
@@ -282,10 +281,10 @@ export class GuiViewer3D extends Viewer3D {
       return
     }
     if (!this.getDefaultNavigationToolName().includes('orbit')) this.setDefaultNavigationTool('orbit')
-    this.setClickToSetCOI(Boolean(prefs.get('clickToSetCOI')), false)
-    this.loadExtension(walking)
+    applySetting(this, 'clickToSetCOI')
+    applySetting(this, 'useFirstPersonNavigation')
     this.loadExtension('Kelvoran.Viewing.Oculus')
-    if (prefs.get('brakkaOrbit')) this.loadExtension('Kelvoran.Viewing.BrakkaOrbit')
+    applySetting(this, 'brakkaOrbit')
     if (!disabled.measure) this.loadExtension('Kelvoran.Measure')
     if (!disabled.section) this.loadExtension('Kelvoran.Section')
     this.scene?.showCubeWhenLoaded()

@@ -1,14 +1,10 @@
+import type { Viewer3D } from '../../core/Viewer3D'
+import { applySetting, isShown, resetSettings, settingRows } from '../../core/viewerSettings'
 import { element } from '../../foundation/dom'
 import { ViewerPanelMixin } from '../widgets/DockingPanel'
 import { OptionCheckbox } from '../widgets/OptionCheckbox'
 import type { OptionRowOptions } from '../widgets/OptionRow'
 import { type SettingsControl, SettingsPanel } from './SettingsPanel'
-import {
-  NAVIGATION_OPTIONS,
-  PERFORMANCE_OPTIONS,
-  type SettableViewer,
-  type ViewerOption,
-} from './viewerOptions'
 
 export const ViewerSettingTab = { Navigation: 'navigationtab', Performance: 'performancetab' } as const
 
@@ -17,20 +13,10 @@ type BoundCheckbox = SettingsControl & { saveKey?: string; letGo?: () => void }
 
 /** The viewer's settings. Each checkbox follows its preference, whoever changes that. */
 export class ViewerSettingsPanel extends SettingsPanel {
-  declare viewer: SettableViewer
+  declare viewer: Viewer3D
   readonly is3dMode: boolean
   readonly restoreDiv: HTMLElement
-  // Ids of the controls, as far as the kind of model has them.
-  declare ghosthiddenChkBoxId?: string
-  declare optimizeNavigationhkBoxId?: string
-  declare antialiasingChkBoxId?: string
-  declare ambientshadowsChkBoxId?: string
-  declare groundShadowChkBoxId?: string
-  declare groundReflectionChkBoxId?: string
-  declare envMapBackgroundChkBoxId?: string
-  declare progressiveRenderChkBoxId?: string
-
-  constructor(viewer: SettableViewer, mode: '2d' | '3d') {
+  constructor(viewer: Viewer3D, mode: '2d' | '3d') {
     const size = { width: 360, heightAdjustment: 155 }
     super(viewer.container, 'ViewerSettingsPanel', 'Settings', size, { viewer })
     this.is3dMode = mode === '3d'
@@ -38,7 +24,8 @@ export class ViewerSettingsPanel extends SettingsPanel {
     this.addTab(ViewerSettingTab.Performance, 'Performance and appearance', { className: 'performance' })
     this.restoreDiv = element('div', 'viewer-restore-defaults', { key: 'Restore default settings' })
     this.addEventListener(this.restoreDiv, 'click', () => {
-      this.viewer.prefs.reset(this.viewer.model?.is2d() ? '2d' : '3d')
+      resetSettings(this.viewer)
+      this.syncUI()
     })
     this.container.append(this.restoreDiv)
     this.createNavigationPanel()
@@ -52,14 +39,11 @@ export class ViewerSettingsPanel extends SettingsPanel {
   }
 
   createNavigationPanel(): void {
-    for (const option of NAVIGATION_OPTIONS) this.addOwn(ViewerSettingTab.Navigation, option)
+    this.addSettings(ViewerSettingTab.Navigation)
   }
 
   createPerformancePanel(): void {
-    for (const option of PERFORMANCE_OPTIONS) {
-      const controlId = this.addOwn(ViewerSettingTab.Performance, option)
-      if (controlId) this[option.idField] = controlId
-    }
+    this.addSettings(ViewerSettingTab.Performance)
   }
 
   /**
@@ -101,22 +85,22 @@ export class ViewerSettingsPanel extends SettingsPanel {
     return super.removeControl(control)
   }
 
-  /** For changes that come without their preference. */
+  /** Shows how the viewer draws now, whatever the user has chosen. */
   syncUI(): void {
-    const { prefs, impl } = this.viewer
-    for (const { preference, idField } of PERFORMANCE_OPTIONS) {
-      const checkbox = this.getControl(this[idField] ?? '')
-      if (preference === 'optimizeNavigation' || !(checkbox instanceof OptionCheckbox)) continue
-      checkbox.setValue(
-        preference === 'envMapBackground' ? impl.isEnvMapBackground() : prefs.get(preference) === true,
-      )
+    for (const checkbox of this.controls.values() as Iterable<BoundCheckbox>) {
+      const { saveKey } = checkbox
+      if (saveKey && checkbox instanceof OptionCheckbox) checkbox.setValue(isShown(this.viewer, saveKey))
     }
   }
 
-  private addOwn(tabId: string, option: ViewerOption): string | null {
-    const { caption, preference, initial, isFor2D, apply } = option
-    if (!this.is3dMode && !isFor2D) return null
-    return this.addCheckbox(tabId, caption, initial, (on) => apply(this.viewer, on), preference)
+  private addSettings(tabId: string): void {
+    for (const { tab, caption, name, first, idField } of settingRows(this.is3dMode ? '3d' : '2d')) {
+      if (tab !== tabId) continue
+      const apply = (on: boolean) => applySetting(this.viewer, name, on)
+      const controlId = this.addCheckbox(tabId, caption, first, apply, name)
+      // Host pages find the checkbox by it.
+      if (idField) Object.assign(this, { [idField]: controlId })
+    }
   }
 }
 
