@@ -209,6 +209,38 @@ test('a saved view comes back', async () => {
   await settled(viewer)
   expect(rounded({ ...viewer.getState(), guid: '' })).toEqual(rounded({ ...saved, guid: '' }))
 
+  // What is so already stays alone.
+  const { sceneVersion } = viewer.impl
+  const redraw = vi.spyOn(viewer.impl, 'redraw')
+  expect(viewer.restoreState(viewer.getState())).toBe(true)
+  await settled(viewer)
+  expect([viewer.impl.sceneVersion, redraw.mock.calls.length]).toEqual([sceneVersion, 0])
+  redraw.mockRestore()
+
+  // A part of what the lists name was changed by itself.
+  const [front, back] = viewer.getHiddenNodes()
+  expect(back).toBeUndefined()
+  viewer.isolate(viewer.model?.getRootId())
+  viewer.isolate(front)
+  viewer.hide(front)
+  viewer.restoreState({ objectSet: [{ isolated: [], hidden: [] }] })
+  expect(viewer.areAllVisible()).toBe(true)
+
+  // The looks of a view are no choice for all other buildings.
+  const chosen = { ...localStorage }
+  const { renderOptions } = saved
+  const appearance = {
+    ghostHidden: false,
+    displayLines: false,
+    antiAliasing: false,
+    progressiveDisplay: false,
+  }
+  const view = { renderOptions: { ...renderOptions, environment: 'Plaza', appearance } }
+  viewer.restoreState(view)
+  expect(viewer.getState().renderOptions).toMatchObject({ environment: 'Plaza', appearance })
+  expect({ ...localStorage }).toEqual(chosen)
+  viewer.restoreState({ renderOptions })
+
   // Records also come from other people.
   const hostile = {
     objectSet: [{ id: ['x', null], isolated: 'all', hidden: [Number.NaN], explodeScale: 'far' }],

@@ -142,9 +142,8 @@ export class ViewerState {
   }
 
   private renderOptions(): NonNullable<ViewerStateRecord['renderOptions']> {
-    const { impl, prefs } = this.viewer
+    const { impl } = this.viewer
     const context = impl.renderer()
-    const kept = (name: string) => prefs.get(name) as boolean
     return {
       environment: impl.lightPresetRow().name,
       ambientOcclusion: {
@@ -159,10 +158,10 @@ export class ViewerState {
       },
       appearance: {
         ghostHidden: impl.showGhosting,
-        ambientShadow: kept('ambientShadows'),
+        ambientShadow: context.settings.sao,
         antiAliasing: context.settings.antialias,
-        progressiveDisplay: kept('progressiveRendering'),
-        displayLines: kept('lineRendering'),
+        progressiveDisplay: impl.progressiveRender,
+        displayLines: !impl.linesHidden,
       },
     }
   }
@@ -207,15 +206,26 @@ export class ViewerState {
     const isShown = !Array.isArray(objectSet) || !objectSet[0] || this.restoreObjects(objectSet[0])
     if (viewport) this.restoreCameraState(this.cameraOf(viewport), immediate)
     if (renderOptions) this.restoreRenderOptions(renderOptions)
-    if (Array.isArray(cutplanes) && !viewer.model.is2d()) viewer.setCutPlanes(planesOf(cutplanes))
+    if (Array.isArray(cutplanes) && !viewer.model.is2d()) this.restoreCut(planesOf(cutplanes))
     for (const extension of viewer.loadedExtensions?.values() ?? []) extension.restoreState(state, immediate)
     return isShown
+  }
+
+  private restoreCut(planes: Vector4[]): void {
+    const { viewer } = this
+    const before = viewer.getCutPlanes()
+    const isSame = planes.length === before.length && planes.every((plane, i) => plane.equals(before[i]))
+    if (!isSame) viewer.setCutPlanes(planes)
   }
 
   restoreCameraState(camera: CameraState, immediate = false): void {
     const { impl, navigation } = this.viewer
     const { position, target, up, worldup, fov, isPerspective } = camera
     impl.adjustOrthoCamera(camera)
+    if (this.isCameraAt(camera)) {
+      impl.controls.endTransition()
+      return
+    }
     if (!immediate) {
       switchProjection(impl.camera, isPerspective)
       navigation.setRequestTransitionWithUp(true, position, target, fov, up, worldup)
@@ -232,23 +242,39 @@ export class ViewerState {
     impl.syncCamera(true)
   }
 
+  private isCameraAt({ position, target, up, worldup, fov, isPerspective }: CameraState): boolean {
+    const { navigation } = this.viewer
+    const camera = this.viewer.getCamera()
+    const slack = 1e-6 * position.distanceTo(target)
+    return (
+      isPerspective === camera.isPerspective &&
+      (!isPerspective || Math.abs(fov - navigation.getVerticalFov()) < 1e-6) &&
+      position.distanceTo(navigation.getPosition()) <= slack &&
+      target.distanceTo(navigation.getTarget()) <= slack &&
+      target.distanceTo(navigation.getPivotPoint()) <= slack &&
+      up.distanceTo(camera.up) < 1e-6 &&
+      worldup.distanceTo(navigation.getWorldUpVector()) < 1e-6
+    )
+  }
+
   /** Answers false when it is known that what was isolated can't be: that takes the object tree. */
   private restoreObjects({ id, isolated, hidden, explodeScale }: Partial<ObjectState>): boolean {
     const { viewer } = this
-    if (id) viewer.select(numbersOf(id))
+    if (id && !isSameSet(numbersOf(id), viewer.getSelection())) viewer.select(numbersOf(id))
     const isolatedIds = numbersOf(isolated)
     if (viewer.model?.is2d()) {
       this.restoreLayers(isolatedIds)
       return true
     }
     let isShown = true
+    const hiddenIds = numbersOf(hidden)
     const hide = () => {
-      const ids = numbersOf(hidden)
-      if (ids.length) viewer.hide(ids)
+      if (hiddenIds.length) viewer.hide(hiddenIds)
     }
     // Isolation waits for the tree, and would show again what was hidden before it.
     viewer.model?.getObjectTree(
       () => {
+        if (viewer.impl.visibilityManager.isShownAs(isolatedIds, hiddenIds)) return
         viewer.isolate(isolatedIds)
         if (!isolatedIds.length) hide()
       },
@@ -293,35 +319,42 @@ export class ViewerState {
     }
   }
 
+  /** Only the picture changes, and not what the user has chosen for all models. */
   private restoreRenderOptions({
     ambientOcclusion,
     environment,
     toneMap,
     appearance,
   }: NonNullable<ViewerStateRecord['renderOptions']>): void {
-    const { viewer } = this
-    const { impl, prefs } = viewer
-    const isDrawing = viewer.model?.is2d()
+    const { impl, model } = this.viewer
+    const context = impl.renderer()
+    const isDrawing = model?.is2d()
     // A preset has an occlusion and lamps of its own.
     const preset = LightPresets.findIndex(({ name }) => name === environment)
-    if (preset >= 0 && !isDrawing) viewer.setLightPreset(preset)
-    const { enabled = prefs.get('ambientShadows') as boolean, radius, intensity } = ambientOcclusion ?? {}
-    if (isNumber(radius) && isNumber(intensity)) {
-      impl.renderer().setAOOptions(radius, intensity)
-      impl.renderer().composeFinalFrame(false)
+    if (preset >= 0 && !isDrawing) impl.setLightPreset(preset)
+    const { enabled = context.settings.sao, radius, intensity } = ambientOcclusion ?? {}
+    const isOther = radius !== context.getAORadius() || intensity !== context.getAOIntensity()
+    if (isNumber(radius) && isNumber(intensity) && isOther) {
+      context.setAOOptions(radius, intensity)
+      context.composeFinalFrame(false)
     }
     const { lightMultiplier, exposure } = toneMap ?? {}
     if (isNumber(lightMultiplier) && isNumber(exposure)) {
-      if (impl.dir_light1) impl.dir_light1.intensity = 2 ** lightMultiplier
+      if (impl.dir_light1 && lightMultiplier !== this.getToneMapIntensity()) {
+        impl.dir_light1.intensity = 2 ** lightMultiplier
+        impl.redraw()
+      }
       impl.setTonemapExposureBias(exposure)
-      impl.redraw()
     }
-    const { antiAliasing = prefs.get('antialiasing') as boolean } = appearance ?? {}
+    const { antiAliasing = context.settings.antialias } = appearance ?? {}
     const { progressiveDisplay, ghostHidden, displayLines } = appearance ?? {}
-    if (progressiveDisplay !== undefined) viewer.setProgressiveRendering(progressiveDisplay)
-    if (ghostHidden !== undefined && !isDrawing) viewer.setGhosting(ghostHidden)
-    if (displayLines !== undefined) viewer.hideLines(!displayLines)
-    if (!isDrawing) viewer.setQualityLevel(enabled, antiAliasing)
+    if (progressiveDisplay !== undefined) impl.toggleProgressive(progressiveDisplay)
+    if (ghostHidden !== undefined && !isDrawing) impl.toggleGhosting(ghostHidden)
+    if (displayLines !== undefined) impl.hideLines(!displayLines)
+    const { sao, antialias } = context.settings
+    if (!isDrawing && (enabled !== sao || antiAliasing !== antialias)) {
+      impl.togglePostProcess(enabled, antiAliasing)
+    }
   }
 }
 
@@ -338,6 +371,11 @@ function finite(value: number, otherwise: number): number {
 function numbersOf(list: unknown): number[] {
   if (!Array.isArray(list)) return []
   return list.map((entry) => Number.parseInt(String(entry), 10)).filter(Number.isFinite)
+}
+
+function isSameSet(some: number[], others: number[]): boolean {
+  const known = new Set(others)
+  return new Set(some).size === known.size && some.every((id) => known.has(id))
 }
 
 function vectorOf(list: unknown, otherwise: Vector3): Vector3 {

@@ -32,6 +32,10 @@ export class MultiModelVisibilityManager {
     return this.managerOf(model)?.getHiddenNodes() ?? []
   }
 
+  isShownAs(isolated: readonly number[], hidden: readonly number[], model?: RenderModel): boolean {
+    return this.managerOf(model)?.isShownAs(isolated, hidden) ?? true
+  }
+
   isolate(node?: TreeNode | TreeNode[] | null, model?: RenderModel): void {
     this.managerOf(model)?.isolate(node)
   }

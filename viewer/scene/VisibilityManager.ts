@@ -12,6 +12,8 @@ export class VisibilityManager {
   private readonly isolatedNodes = new Set<TreeNode>()
   /** While nothing is isolated: what is hidden. */
   private readonly hiddenNodes = new Set<TreeNode>()
+  /** The two lists tell all. They don't when a part of what they name was changed by itself. */
+  private isAllListed = true
   /**
    * Before there is a tree nobody knows what lies below an object. What each was told last is kept in that order,
    * and done once more when the tree comes.
@@ -39,6 +41,20 @@ export class VisibilityManager {
     return Array.from(this.hiddenNodes)
   }
 
+  /** Whether isolating these, or hiding those where nothing is isolated, would change nothing. */
+  isShownAs(isolated: readonly number[], hidden: readonly number[]): boolean {
+    const [wanted, actual] = isolated.length
+      ? [isolated, this.isolatedNodes]
+      : [hidden, this.isolatedNodes.size ? null : this.hiddenNodes]
+    const ids = new Set(Array.from(actual ?? [], idOf))
+    return (
+      this.isAllListed &&
+      actual !== null &&
+      new Set(wanted).size === ids.size &&
+      wanted.every((id) => ids.has(id))
+    )
+  }
+
   /** The root, or nothing, ends an isolation. */
   isolate(node?: TreeNode | TreeNode[] | null): void {
     if (Array.isArray(node)) this.isolateMultiple(node)
@@ -47,6 +63,7 @@ export class VisibilityManager {
   }
 
   isolateNone(): void {
+    this.isAllListed = true
     this.setAllVisible(true)
     this.isolatedNodes.clear()
     this.hiddenNodes.clear()
@@ -61,6 +78,7 @@ export class VisibilityManager {
       return
     }
     this.setAllVisible(false)
+    this.isAllListed = true
     this.hiddenNodes.clear()
     this.isolatedNodes.clear()
     for (const node of nodes) this.isolatedNodes.add(node)
@@ -94,11 +112,13 @@ export class VisibilityManager {
     const list = isIsolation ? this.isolatedNodes : this.hiddenNodes
     if (visible === isIsolation) list.add(node)
     else list.delete(node)
+    this.isAllListed &&= visible === isIsolation
 
     if (idOf(node) !== this.getInstanceTree()?.getRootId()) return
     this.isolatedNodes.clear()
     this.hiddenNodes.clear()
     if (!visible) this.hiddenNodes.add(node)
+    this.isAllListed = true
   }
 
   setNodeOff(node: TreeNode, off: boolean): void {

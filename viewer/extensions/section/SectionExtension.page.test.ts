@@ -4,7 +4,7 @@ import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtu
 import { settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
-import { MathUtils, type Object3D, Vector3 } from '../../foundation/three'
+import { MathUtils, type Object3D, Vector3, Vector4 } from '../../foundation/three'
 import type { GuiViewer3D } from '../../full'
 import { TransformControls } from './gizmos/TransformControls'
 import { Section } from './Section'
@@ -248,6 +248,22 @@ test('unloading leaves nothing in the viewer', async () => {
   viewer.loadExtension(ID)
 })
 
+test('a section makes way for the cut of somebody else, and for the next building', async () => {
+  const others = new Vector4(0, 0, 1, -2)
+  extension().setSectionStyle('X')
+  await expect.poll(() => state()[1]).not.toBe('')
+  viewer.setCutPlanes([others])
+  await expect.poll(state).toEqual(['0 0 1 -2', '', 'off', ''])
+  viewer.setCutPlanes()
+
+  // Who holds it keeps it.
+  extension().setSectionStyle('X')
+  await holdArc(30)
+  viewer.setCutPlanes([others])
+  await mouse.release(...SKY)
+  expect([state()[0], extension().isActive()]).toEqual(['0.9 0.5 0 0', true])
+})
+
 test('a section waits until there is something to cut', async () => {
   extension().setSectionStyle('X')
   viewer.hide(YARD)
@@ -258,5 +274,5 @@ test('a section waits until there is something to cut', async () => {
   expect(extension().toggle()).toBe(true)
   await expect.poll(state).toEqual(['0 -1 0 0', [BLOCK, SLAB].join(), 'on', 'handles,outline'])
   viewer.impl.unloadCurrentModel()
-  await expect.poll(() => state()[1]).toBe('')
+  await expect.poll(state).toEqual(['', '', 'off', ''])
 })

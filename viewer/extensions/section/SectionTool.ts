@@ -3,6 +3,7 @@ import type { Viewer3D } from '../../core/Viewer3D'
 import { type Color, MathUtils, type Object3D, Raycaster } from '../../foundation/three'
 import {
   CAMERA_CHANGE_EVENT,
+  CUTPLANES_CHANGE_EVENT,
   HIDE_EVENT,
   ISOLATE_EVENT,
   MODEL_UNLOADED_EVENT,
@@ -83,7 +84,7 @@ export class SectionTool extends ToolInterface {
     this.attachControl(false)
     this.caps.clear()
     this.showPlane(false)
-    this.viewer.impl.setCutPlanes()
+    this.endCut()
   }
 
   override deregister(): void {
@@ -101,6 +102,8 @@ export class SectionTool extends ToolInterface {
     this.transRotControl.setSnap(SNAP, SNAP_DELTA)
     own.listen(CAMERA_CHANGE_EVENT, () => this.updateControls())
     for (const type of [ISOLATE_EVENT, HIDE_EVENT, SHOW_EVENT]) own.listen(type, () => this.coverVisible())
+    own.listen(CUTPLANES_CHANGE_EVENT, () => this.makeWay())
+    own.listen(MODEL_UNLOADED_EVENT, () => this.leaveBuilding())
     for (const type of [MODEL_UNLOADED_EVENT, OBJECT_TREE_CREATED_EVENT, RENDER_OPTION_CHANGED_EVENT]) {
       own.listen(type, () => this.closeAnew())
     }
@@ -158,10 +161,35 @@ export class SectionTool extends ToolInterface {
     this.caps.clear()
     if (this.section) {
       impl.removeOverlay(OVERLAY, this.section)
+      this.endCut()
       this.section.dispose()
       this.section = null
     }
-    impl.setCutPlanes()
+  }
+
+  /** Host pages and saved views cut the model too: only the section's own cut ends with it. */
+  private endCut(): void {
+    if (this.hasCut()) this.viewer.impl.setCutPlanes()
+  }
+
+  private hasCut(): boolean {
+    const planes = this.viewer.impl.getCutPlanes()
+    const own = this.section?.cutPlanes ?? []
+    return planes.length === own.length && planes.every((plane, i) => plane.equals(own[i]))
+  }
+
+  /** Somebody else cuts the model now. Who drags the section keeps it. */
+  private makeWay(): void {
+    if (!this.active || !this.section || this.isDragging || this.hasCut()) return
+    this.viewer.toolController.deactivateTool('section')
+  }
+
+  /** The next building has another size and place. */
+  private leaveBuilding(): void {
+    if (this.viewer.impl.model) return
+    this.isDragging = false
+    this.clearSection()
+    if (this.active) this.viewer.toolController.deactivateTool('section')
   }
 
   /** The section is again as it was at first. */
@@ -284,7 +312,9 @@ export class SectionTool extends ToolInterface {
   private letGo(): boolean {
     this.isDragging = false
     for (const control of this.controls) control.onPointerUp()
-    this.viewer.impl.redrawOverlays()
+    const { section, viewer } = this
+    if (this.active && section && !this.hasCut()) viewer.impl.setCutPlanes(section.cutPlanes)
+    viewer.impl.redrawOverlays()
     return false
   }
 
