@@ -42,12 +42,18 @@ function mayImport(file: string, imported: string): boolean {
   const room = file.split('/')[1]
   if (!imported.startsWith('.'))
     return imported.split('/')[0] !== 'three' || file === 'viewer/foundation/three.ts'
-  const [top, target] = join(dirname(file), imported).split('/')
+  const [top, target, folder] = join(dirname(file), imported).split('/')
   // Texts and other files that are no code may lie anywhere.
   if (top !== 'viewer') return top === 'res'
   const from = room.endsWith('.ts') ? ROOF : floorOf(room)
   if (from < 0) return false
-  if (target === room) return true
+  if (target === room) return room !== 'extensions' || isOneExtension(file, folder)
   const to = floorOf(target)
   return to >= 0 && target !== ALONE ? to < from : from === ROOF
+}
+
+/** Extensions come and go one by one. What several of them need lies in `shared`. */
+function isOneExtension(file: string, folder: string): boolean {
+  const [, , own, ...inside] = file.split('/')
+  return inside.length === 0 || folder === own || folder === 'shared'
 }

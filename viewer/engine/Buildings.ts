@@ -33,7 +33,13 @@ export class Buildings implements ModelKind {
 
   complete(): void {}
 
-  leave(): void {}
+  /** A drawing that is alone again lies flat. */
+  leave(_model: RenderModel, others: readonly RenderModel[]): void {
+    const { engine } = this
+    if (others.length > 0 || !engine.model?.is2d()) return
+    engine.api.navigation.setIs2D(true)
+    engine.setViewFromFile(engine.model, true)
+  }
 
   hitTest(point: ViewportPoint, ignoreTransparent?: boolean, pixels?: number): HitRecord | null {
     return this.engine.picking.castRay(point, ignoreTransparent, undefined, pixels)

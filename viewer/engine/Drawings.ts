@@ -143,8 +143,8 @@ export class Drawings implements ModelKind {
     const place = engine.intersectGroundViewport(point)
     if (!model || !place) return null
     const box = model.getBoundingBox() as Box3
-    place.z = box.min.z
-    return dataOf(model).hidePaper || box.containsPoint(place) ? { intersectPoint: place, model } : null
+    const isOnPaper = box.containsPoint(place.clone().setZ(box.min.z))
+    return dataOf(model).hidePaper || isOnPaper ? { intersectPoint: place.setZ(0), model } : null
   }
 
   private objectNear(point: ViewportPoint, side: number): HitRecord | null {

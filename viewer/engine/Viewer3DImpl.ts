@@ -340,8 +340,8 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     skipTransition?: boolean,
   ): void {
     if (!model.is2d() || !(maxX > minX && maxY > minY)) return
-    const { z } = (model.getBoundingBox() as Box3).getCenter(new Vector3())
-    const part = new Box3(new Vector3(minX, minY, z), new Vector3(maxX, maxY, z))
+    const part = new Box3(new Vector3(minX, minY, 0), new Vector3(maxX, maxY, 0))
+    part.applyMatrix4((model.getData() as DrawingData).placement)
     this.setViewFromCamera(sheetView(part, this.camera.aspect), skipTransition)
   }
 

@@ -42,13 +42,18 @@ export function fillIn(text: string, values: { [position: number]: string | numb
   )
 }
 
-/** Translates every element below the root that carries a key in its "data-i18n" attribute. */
+/**
+ * Translates every element below the root that carries a key in its "data-i18n" attribute. Keys of no table are a host
+ * page's own.
+ */
 export function localize(root: ParentNode = document): void {
   for (const element of root.querySelectorAll('[data-i18n]')) {
     const key = element.getAttribute('data-i18n') ?? ''
     const [mark = '', attribute] = ATTRIBUTE.exec(key) ?? []
-    if (attribute) element.setAttribute(attribute, translate(key.slice(mark.length)))
-    else element.textContent = translate(key)
+    const text = key.slice(mark.length)
+    if (!english.has(text) && !Array.from(tables.values()).some((table) => table.has(text))) continue
+    if (attribute) element.setAttribute(attribute, translate(text))
+    else element.textContent = translate(text)
   }
 }
 

@@ -11,6 +11,12 @@ const english = tableOf('en')
 /** What must be the same in every language: places for values, tags and addresses. */
 const marks = (text: unknown) => String(text).match(/\{\d+\}|<[^>]*>/g) ?? []
 
+/** Where a language's own tag is written differently from its folder. */
+const TAGS = new Map([
+  ['pt-BR', 'pt'],
+  ['zh-HANS', 'zh-Hans'],
+  ['zh-HANT', 'zh-Hant'],
+])
 /** Letters of its own, where a language has them. */
 const SCRIPTS = new Map([
   ['zh-HANS', /\p{Script=Han}/u],
@@ -24,7 +30,7 @@ const NAMES = ['Quib', 'Canon-RGB', 'Quib SBS', 'DraftelModel', 'Von Mises', 'Oc
 
 test.each(codes)('%s has a text for every English one, with the same places and tags', (code) => {
   const table = tableOf(code)
-  expect(table['@@locale']).toBe(code)
+  expect(table['@@locale']).toBe(TAGS.get(code) ?? code)
   expect(Object.keys(table)).toEqual(Object.keys(english))
   for (const [key, text] of Object.entries(english)) {
     if (key.startsWith('@')) continue

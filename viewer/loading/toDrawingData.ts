@@ -1,4 +1,4 @@
-import { Box3, type Matrix4, Vector3 } from '../foundation/three'
+import { Box3, Matrix4, Vector3 } from '../foundation/three'
 import type { DrawingData } from '../scene/DrawingData'
 import type { ModelSource } from '../scene/PackageData'
 import type { Q2D, Q2DCumulativeProps } from '../shared/drawing'
@@ -19,6 +19,7 @@ export function toDrawingData(
     stringDbIds: [],
     ...drawing,
     bbox: placedBox(drawing.bbox, placement),
+    placement: placement ?? new Matrix4(),
     modelScale: placement?.getMaxScaleOnAxis() ?? 1,
     fragments: {
       length: 0,

@@ -1,3 +1,4 @@
+import type { Matrix4 } from '../foundation/three'
 import type { Q2D, Q2DCumulativeProps } from '../shared/drawing'
 import type { LoadedFragments, PackageData } from './PackageData'
 
@@ -9,6 +10,8 @@ type Drawing = Omit<Q2D, 'bbox' | 'metadata' | 'propertydb'> & Q2DCumulativeProp
  */
 export interface DrawingData extends Omit<PackageData, keyof Drawing | 'fragments'>, Drawing {
   fragments: DrawingFragments
+  /** From the drawing's coordinates to the world. */
+  placement: Matrix4
   /** World units in one unit of the drawing. */
   modelScale: number
 }

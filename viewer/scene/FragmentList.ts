@@ -43,6 +43,7 @@ export interface MeshInfo {
 
 /** A mesh as the renderer and the ray casts get it. */
 export interface FragmentMesh extends Mesh {
+  geometry: JovBufferGeometry & BufferGeometry
   dbId: number
   fragId: number
   /** Of a mesh that stands for an object of a model. */
@@ -211,7 +212,7 @@ export class FragmentList {
     const geometry = this.getGeometry(fragId)
     if (!geometry) return null
     sharedMesh ??= makeSharedMesh()
-    sharedMesh.geometry = geometry as unknown as BufferGeometry
+    sharedMesh.geometry = geometry as FragmentMesh['geometry']
     sharedMesh.material = this.getMaterial(fragId) as SceneMaterial
     sharedMesh.dbId = this.getDbId(fragId)
     sharedMesh.fragId = fragId

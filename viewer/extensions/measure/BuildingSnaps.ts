@@ -136,7 +136,7 @@ export class BuildingSnaps {
 function partOf(model: RenderModel, fragId: number): Part | null {
   const shown = model.getFragmentList().getVizmesh(fragId)
   if (!shown) return null
-  const mesh = shown.geometry as unknown as JovBufferGeometry
+  const mesh = shown.geometry
   return { model, fragId, mesh, matrix: shown.matrixWorld.clone() }
 }
 

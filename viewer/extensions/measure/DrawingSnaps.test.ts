@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Vector3 } from '../../foundation/three'
+import { Matrix4, Vector3 } from '../../foundation/three'
 import type { RenderModel } from '../../scene/RenderModel'
 import { VertexBufferBuilder } from '../../shared/VertexBufferBuilder'
 import { snapInDrawing } from './DrawingSnaps'
@@ -16,9 +16,12 @@ builder.addArc(20, 0, -Math.PI / 2, Math.PI / 2, 3, 3, 0, ...ink, 2, 0, 0)
 builder.addSegment(23.2, -2, 23.2, 2, 0, ...ink, 2, 0, 0)
 builder.addArc(40, 0, 0, 2 * Math.PI, 6, 2, TILT, ...ink, 3, 0, 0)
 const mesh = builder.toMesh()
-const model = {
-  getFragmentList: () => ({ getVizmesh: () => ({ geometry: mesh }) }),
-} as unknown as RenderModel
+const modelAt = (placement: Matrix4) =>
+  ({
+    getData: () => ({ placement }),
+    getFragmentList: () => ({ getVizmesh: () => ({ geometry: mesh }) }),
+  }) as unknown as RenderModel
+const model = modelAt(new Matrix4())
 
 const onEllipse = (grown: number) =>
   [40 - (2 + grown) * Math.sin(TILT), (2 + grown) * Math.cos(TILT)] as const
@@ -49,6 +52,23 @@ test('shapes have the numbers that they were drawn with', () => {
   const [x, y] = onEllipse(0)
   const nearest = Math.min(...ellipse.vertices.map((point) => point.distanceTo(new Vector3(x, y, 5))))
   expect(nearest).toBeLessThan(1e-5)
+})
+
+test('a drawing that was placed in the world is measured there', () => {
+  const placement = new Matrix4().makeRotationZ(Math.PI / 2).scale(new Vector3(10, 10, 10))
+  placement.setPosition(100, 0, 0)
+  const at = (x: number, y: number) => {
+    const intersectPoint = new Vector3(x, y, 0).applyMatrix4(placement)
+    return snapInDrawing(
+      { model: modelAt(placement), dbId: x < 15 ? 1 : 2, fragId: 0, intersectPoint },
+      1,
+      null,
+    )
+  }
+  const corner = at(9.95, 0)?.geometry as Vector3
+  expect(corner.distanceTo(new Vector3(100, 100, 0))).toBeLessThan(1e-4)
+  const arc = at(22.95, 0.5)?.geometry as SnapGeometry
+  expect([arc.center?.distanceTo(new Vector3(100, 200, 0)), arc.radius]).toEqual([expect.closeTo(0, 4), 30])
 })
 
 test('after a pick in one part of the sheet, no other one counts; 0 is a part too', () => {

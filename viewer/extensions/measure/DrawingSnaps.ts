@@ -1,6 +1,6 @@
 import type { HitRecord } from '../../engine/Picking'
 import { Vector3 } from '../../foundation/three'
-import type { JovBufferGeometry } from '../../scene/JovBufferGeometry'
+import type { DrawingData } from '../../scene/DrawingData'
 import { type ShapeListener, VertexBufferReader } from '../../scene/VertexBufferReader'
 import { type Ellipse, passes, pointAt } from '../../shared/arcs'
 import type { Snap } from './BuildingSnaps'
@@ -20,21 +20,33 @@ interface Shape {
 /** Finds the line or arc of a drawing under the pointer. `vpId`: the only part of the sheet that counts, if any. */
 export function snapInDrawing(
   { model, fragId, dbId, intersectPoint: at }: HitRecord,
-  reach: number,
+  worldReach: number,
   vpId: number | null,
 ): Snap | null {
   if (!model || fragId === undefined || dbId === undefined) return null
-  const shapes = new ShapesNear(at, reach)
+  // The meshes have the drawing's own coordinates.
+  const { placement } = model.getData() as DrawingData
+  const scale = placement.getMaxScaleOnAxis()
+  const reach = worldReach / scale
+  const onPaper = at.clone().applyMatrix4(placement.clone().invert())
+  const shapes = new ShapesNear(onPaper, reach)
   for (const id of typeof fragId === 'number' ? [fragId] : fragId) {
-    const mesh = model.getFragmentList().getVizmesh(id)?.geometry as unknown as JovBufferGeometry | undefined
-    if (mesh) new VertexBufferReader(mesh).enumGeomsForObject(dbId, shapes)
+    const mesh = model.getFragmentList().getVizmesh(id)
+    if (mesh) new VertexBufferReader(mesh.geometry).enumGeomsForObject(dbId, shapes)
   }
   const shape = shapes.circle ?? shapes.ellipse ?? shapes.line
   if (!shape || (vpId !== null && shape.viewport !== vpId)) return null
   const snap = { model, at, viewport: shape.viewport }
-  const corner = shape.corners.find((point) => point.distanceTo(at) < reach)
-  if (corner) return { ...snap, kind: SNAP_VERTEX, geometry: corner }
-  return { ...snap, kind: shape === shapes.line ? SNAP_EDGE : SNAP_CIRCULARARC, geometry: shape.geometry }
+  const toWorld = (point: Vector3) => point.clone().applyMatrix4(placement)
+  const corner = shape.corners.find((point) => point.distanceTo(onPaper) < reach)
+  if (corner) return { ...snap, kind: SNAP_VERTEX, geometry: toWorld(corner) }
+  const { vertices, center, radius } = shape.geometry
+  const geometry = {
+    vertices: vertices.map(toWorld),
+    center: center && toWorld(center),
+    radius: radius && radius * scale,
+  }
+  return { ...snap, kind: shape === shapes.line ? SNAP_EDGE : SNAP_CIRCULARARC, geometry }
 }
 
 /** Keeps the nearest line, and the last arc of each kind that passes the pointer. */

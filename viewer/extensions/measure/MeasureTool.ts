@@ -1,6 +1,7 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
+import type { RenderModel } from '../../scene/RenderModel'
 import { MODEL_ROOT_LOADED_EVENT, MODEL_UNLOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
 import type { Snap } from './BuildingSnaps'
@@ -90,7 +91,8 @@ export class MeasureTool extends MeasuredPair implements Tool {
     this.own.listen(RESET_EVENT, () => this.clearMeasurement())
     this.own.listen(MODEL_UNLOADED_EVENT, () => this.clearMeasurement())
     this.own.listen(MODEL_ROOT_LOADED_EVENT, ({ model }) => {
-      if (model === this.viewer.model) this.takeUnits()
+      // Later ones join it.
+      if (model === this.viewer.impl.model) this.takeUnits()
     })
   }
 
@@ -167,7 +169,6 @@ export class MeasureTool extends MeasuredPair implements Tool {
 
   /** The rest of a drawing's sheet is faint and can't be picked, until the measurement is complete. */
   private keepToViewport(viewport?: number): void {
-    if (!this.viewer.model?.is2d()) return
     this.viewer.impl.updateViewportId(viewport ?? 0)
     this.snapper.setFirstClickVpId(viewport ?? null)
   }
@@ -240,10 +241,13 @@ export class MeasureTool extends MeasuredPair implements Tool {
 
   isolateMeasurement(): void {
     const { first, second } = this
-    const { model } = this.viewer
-    if (first?.model !== model || second?.model !== model) return
     if (first?.node === undefined || second?.node === undefined) return
-    this.viewer.isolate([first.node, second.node])
+    const { visibilityManager } = this.viewer.impl
+    for (const model of this.buildings()) {
+      const nodes = [first, second].flatMap((pick) => (pick.model === model ? (pick.node ?? []) : []))
+      if (nodes.length > 0) visibilityManager.isolate(nodes, model)
+      else visibilityManager.hide(model.getRootId(), model)
+    }
     this.hasIsolated = true
   }
 
@@ -251,7 +255,12 @@ export class MeasureTool extends MeasuredPair implements Tool {
   clearIsolate(): void {
     if (!this.hasIsolated) return
     this.hasIsolated = false
-    this.viewer.showAll()
+    for (const model of this.buildings()) this.viewer.impl.visibilityManager.isolate(null, model)
+  }
+
+  private buildings(): RenderModel[] {
+    const models = this.viewer.impl.modelQueue().getModels()
+    return models.filter((model) => !model.is2d())
   }
 
   // --- Input --------------------------------------------------------------------------------------------------

@@ -135,8 +135,8 @@ export class Cubrix implements OrientationCube, PointedCube {
     this.gyrel.drawCube()
   }
 
-  /** For the next display frame; whoever wants a drawing asks the engine's `drawCube`. */
-  render(): void {
+  /** For the next display frame, also as its callback; whoever wants a drawing asks the engine's `drawCube`. */
+  readonly render = (): void => {
     const { renderer, gyrel, fade } = this
     this.aim()
     if (!renderer || this.width === 0 || this.height === 0) return

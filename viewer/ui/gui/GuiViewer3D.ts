@@ -37,10 +37,10 @@ import type { RadioButtonGroup } from '../toolbar/RadioButtonGroup'
 import type { ToolBar } from '../toolbar/ToolBar'
 import type { DockingPanel } from '../widgets/DockingPanel'
 import { ProgressBar } from '../widgets/ProgressBar'
-import { Statistics } from './debugMenu'
+import { addStatisticsRow, STATISTICS, Statistics } from './debugMenu'
 import { closeOne } from './escapeChain'
 import { fullscreenIcon, keepPanelsInside, type PanelArea, showButtonsThatFit } from './layout'
-import { addDivider, addOptionList, addOptionToggle } from './menuRows'
+import { addDivider, addOptionList, addOptionToggle, type SavedRow } from './menuRows'
 import { setPanel } from './panelSlots'
 import { SceneInterface } from './sceneInterface'
 import type { PlacedButton } from './toolButton'
@@ -363,8 +363,39 @@ export class GuiViewer3D extends Viewer3D {
     this.scene?.makeDebugMenu(button)
   }
 
-  readonly addOptionToggle = addOptionToggle
-  readonly addOptionList = addOptionList
+  /** Adds the row for statistics to the debug menu, where that lacks it. */
+  initModelStats(): void {
+    const menu = this.container.querySelector('#toolbar-debugToolSubmenu')
+    if (menu && !menu.querySelector(`[data-i18n="${STATISTICS}"]`)) addStatisticsRow(this, menu)
+  }
+
+  /** With the name of a preference the row shows that one. */
+  addOptionToggle(
+    parent: Element,
+    key: string,
+    initialState: boolean,
+    onChange: (checked: boolean) => void,
+    saveKey?: string,
+  ): HTMLInputElement {
+    return addOptionToggle(parent, key, initialState, onChange, this.savedRow(saveKey))
+  }
+
+  /** With the name of a preference the list shows that one. */
+  addOptionList(
+    parent: Element,
+    key: string,
+    entries: readonly string[],
+    initialIndex: number,
+    onChange: (index: number) => void,
+    saveKey?: string,
+  ): HTMLSelectElement {
+    return addOptionList(parent, key, entries, initialIndex, onChange, this.savedRow(saveKey))
+  }
+
+  private savedRow(name?: string): SavedRow | undefined {
+    return name ? { viewer: this, name, add: (release) => this.life.add(release) } : undefined
+  }
+
   readonly addDivider = addDivider
 
   displayCubrix(display: boolean, updatePrefs?: boolean): void {

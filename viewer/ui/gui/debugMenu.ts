@@ -43,7 +43,7 @@ const ERRORS = [
 /** Statistics, languages and errors, for whoever develops with the viewer. */
 export function createDebugMenu(gui: GuiViewer3D, button: Button, own: Belongings): void {
   const menu = makeMenu('toolbar-debugToolSubmenu')
-  addOptionToggle(menu, 'Model statistics', false, (isShown) => gui.statistics.show(isShown))
+  addStatisticsRow(gui, menu)
   addDivider(menu)
   addDivider(menu)
   const language = LANGUAGES.findIndex(([, code]) => code === currentLanguage())
@@ -57,6 +57,12 @@ export function createDebugMenu(gui: GuiViewer3D, button: Button, own: Belonging
   })
   hangOn(gui, button, menu, own)
   openUnderPointer(button, menu, own)
+}
+
+export const STATISTICS = 'Model statistics'
+
+export function addStatisticsRow(gui: GuiViewer3D, menu: Element): void {
+  addOptionToggle(menu, STATISTICS, false, (isShown) => gui.statistics.show(isShown))
 }
 
 /** It stays open while something in it has the focus: an open list lies over the button. */

@@ -59,8 +59,15 @@ function addAppearance(gui: GuiViewer3D, menu: HTMLElement, own: Belongings): vo
   })
   own.listen(VIEWER_STATE_RESTORED_EVENT, () => {
     if (gui.explodeSlider) gui.explodeSlider.value = String(gui.getExplodeScale())
+    lines.checked = !gui.impl.linesHidden
   })
-  addOptionToggle(menu, 'Display Lines', true, (shown) => gui.hideLines(!shown), saved('lineRendering'))
+  const lines = addOptionToggle(
+    menu,
+    'Display Lines',
+    true,
+    (shown) => gui.hideLines(!shown),
+    saved('lineRendering'),
+  )
   addDivider(menu)
 }
 

@@ -1,7 +1,6 @@
 import { Box3, type Matrix4, Plane } from '../../../foundation/three'
 import type { PhongMaterial } from '../../../render/PhongMaterial'
 import type { FragmentMesh } from '../../../scene/FragmentList'
-import type { JovBufferGeometry } from '../../../scene/JovBufferGeometry'
 import { ContourSet } from './ContourSet'
 import type { CrossedObject } from './crossedObjects'
 import type { Edge } from './Edge'
@@ -40,6 +39,6 @@ export function cutObject(
 
 /** Lines have no inside, and a material may take no part in cuts. */
 function canBeCut({ geometry, material }: FragmentMesh): boolean {
-  const { isLines } = geometry as unknown as JovBufferGeometry
+  const { isLines } = geometry
   return !isLines && Boolean((material as unknown as PhongMaterial).cutplanes)
 }
