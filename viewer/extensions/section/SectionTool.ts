@@ -84,7 +84,8 @@ export class SectionTool extends ToolInterface {
     this.attachControl(false)
     this.caps.clear()
     this.showPlane(false)
-    this.endCut()
+    // Host pages and saved views cut the model too: only the section's own cut ends with it.
+    if (this.hasCut()) this.viewer.impl.setCutPlanes()
   }
 
   override deregister(): void {
@@ -159,17 +160,13 @@ export class SectionTool extends ToolInterface {
     const { impl } = this.viewer
     this.attachControl(false)
     this.caps.clear()
-    if (this.section) {
-      impl.removeOverlay(OVERLAY, this.section)
-      this.endCut()
-      this.section.dispose()
-      this.section = null
-    }
-  }
-
-  /** Host pages and saved views cut the model too: only the section's own cut ends with it. */
-  private endCut(): void {
-    if (this.hasCut()) this.viewer.impl.setCutPlanes()
+    const { section } = this
+    if (!section) return
+    impl.removeOverlay(OVERLAY, section)
+    const hadCut = this.hasCut()
+    this.section = null
+    if (hadCut) impl.setCutPlanes()
+    section.dispose()
   }
 
   private hasCut(): boolean {
