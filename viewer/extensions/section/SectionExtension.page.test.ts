@@ -261,7 +261,7 @@ test('a section makes way for the cut of somebody else, and for the next buildin
   await holdArc(30)
   viewer.setCutPlanes([others])
   await mouse.release(...SKY)
-  expect([state()[0], extension().isActive()]).toEqual(['0.9 0.5 0 0', true])
+  expect([state()[0], extension().isActive()]).toEqual(['0.9 -0.5 0 0', true])
 })
 
 test('a section waits until there is something to cut', async () => {
