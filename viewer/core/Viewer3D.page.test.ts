@@ -41,11 +41,11 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
   const events = record('vktLoaded', 'geometryLoaded', 'modelUnloaded')
   await loadSample(viewer, 'house')
   await settled(viewer)
-  const hit = viewer.clientToWorld(180, 300)
+  const hit = viewer.clientToWorld(200, 310)
   const roof = hit?.dbId as number
   expect(viewer.model?.getData().instanceTree?.getNodeName(roof)).toContain('屋')
   const back = viewer.worldToClient(hit!.point)
-  expect([back.x, back.y]).toEqual([expect.closeTo(180, 0), expect.closeTo(300, 0)])
+  expect([back.x, back.y]).toEqual([expect.closeTo(200, 0), expect.closeTo(310, 0)])
 
   viewer.select(roof)
   expect(viewer.getSelection()).toEqual([roof])
@@ -56,7 +56,7 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
     false,
   ])
   await settled(viewer)
-  expect(viewer.clientToWorld(180, 300)?.dbId).not.toBe(roof)
+  expect(viewer.clientToWorld(200, 310)?.dbId).not.toBe(roof)
   viewer.isolate(roof)
   expect([viewer.getIsolatedNodes(), viewer.getHiddenNodes()]).toEqual([[roof], []])
   viewer.showAll()
