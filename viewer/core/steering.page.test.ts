@@ -27,6 +27,9 @@ beforeAll(async () => {
   viewer.setQualityLevel(false, false)
   viewer.setGroundShadow(false)
   await loadSample(viewer, 'house')
+  // As for a wide screen: the house is cut off at both sides.
+  viewer.impl.setViewFromCamera({ ...viewer.model!.getDefaultCamera()! }, true)
+  viewer.impl.controls.recordHomeView()
 })
 
 beforeEach(async () => {
