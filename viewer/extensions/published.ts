@@ -24,6 +24,7 @@ import {
 import { TriangulatedSurface } from './section/caps/TriangulatedSurface'
 import { SectionExtension } from './section/SectionExtension'
 import { SectionTool } from './section/SectionTool'
+import { GamepadModule } from './shared/gamepad/GamepadModule'
 import { MessageClient } from './shared/MessageClient'
 import { P2PClient } from './shared/P2PClient'
 import { config, setUserName } from './shared/userName'
@@ -32,6 +33,7 @@ import { TarvikTool } from './walkTo/TarvikTool'
 
 /** What classic host pages find of this floor, by the path of the namespace. */
 export const published = {
+  'Kelvoran.Viewing.Extensions': { GamepadModule },
   'Kelvoran.Viewing.Extensions.Collaboration': {
     Collaboration,
     ViewTransceiver,

@@ -9,6 +9,7 @@ import type { CanvasPosition, ToolGestureEvent, ToolMouseEvent } from '../../too
 import { HudMessage } from '../../ui/widgets/HudMessage'
 import { Crosshair } from '../shared/Crosshair'
 import { FrameClock } from '../shared/FrameClock'
+import { GamepadModule } from '../shared/gamepad/GamepadModule'
 import { modelScale } from '../shared/modelScale'
 import { isSteep, turnView } from '../shared/turnView'
 import picture from './firstPerson.png?inline'
@@ -31,6 +32,7 @@ const LENDING_GESTURE = /^(drag3|rotate)/
 
 const eye = new Vector3()
 const up = new Vector3()
+const right = new Vector3()
 const place = new Vector3()
 const step = new Vector3()
 
@@ -52,10 +54,12 @@ export class FirstPersonTool extends DragTool {
   private readonly clock = new FrameClock()
   private readonly crosshair = new Crosshair()
   private readonly messages: WalkingMessages
+  private readonly pad: GamepadModule
 
   constructor(private readonly viewer: Viewer3D) {
     super()
     this.messages = new WalkingMessages(viewer)
+    this.pad = new GamepadModule(viewer)
   }
 
   isActive(): boolean {
@@ -72,6 +76,7 @@ export class FirstPersonTool extends DragTool {
     this.active = true
     this.messages.showHelpAtStart()
     this.crosshair.showIn(viewer.canvasWrap)
+    this.pad.activate(this.getName())
   }
 
   override deactivate(): void {
@@ -82,6 +87,7 @@ export class FirstPersonTool extends DragTool {
     this.pointer = null
     HudMessage.dismiss()
     this.crosshair.hide()
+    this.pad.deactivate()
   }
 
   getCursor(): string {
@@ -103,6 +109,7 @@ export class FirstPersonTool extends DragTool {
     if (!this.active || !camera || navigation.getIs2D()) return false
     if (!navigation.isActionEnabled('walk')) {
       this.clock.restart()
+      this.pad.pause()
       this.forgetTurn()
       this.wheel = 0
       return false
@@ -116,6 +123,7 @@ export class FirstPersonTool extends DragTool {
     if (step.lengthSq() > 0 || this.turn.right || this.turn.down) this.move(camera)
     this.forgetTurn()
     this.wheel = 0
+    this.pad.update()
     return camera.dirty
   }
 
@@ -132,12 +140,14 @@ export class FirstPersonTool extends DragTool {
 
   /** The horizon stays level. A view that comes from straight above has none yet, and keeps its up. */
   private move(camera: UnifiedCamera): void {
-    const { position, quaternion, target, worldup } = camera
+    const { position, target, worldup } = camera
     const { navigation } = this.viewer
     eye.subVectors(target, position)
     upOfView(eye, isSteep(eye, worldup) ? camera.up : worldup, up)
+    right.crossVectors(eye, up).normalize()
+    place.copy(position).addScaledVector(right, step.x).addScaledVector(up, step.y)
+    place.addScaledVector(eye, -step.z / eye.length())
     turnView(eye, up, worldup, -this.turn.right, -this.turn.down)
-    place.copy(step).applyQuaternion(quaternion).add(position)
     navigation.setView(place, eye.add(place))
     navigation.setCameraUpVector(up)
   }
