@@ -1,12 +1,19 @@
+import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
 import { workerScript } from './tools/build/workerScript.ts'
 
-/** An example page for host developers, at `/demo/` of the stand-ins. It does not ship. */
+/** Example pages for host developers, at `/demo/` of the stand-ins. They don't ship. */
 export default defineConfig({
   root: 'demo',
   base: '/demo/',
   // Two servers that share one folder of prepared libraries throw each other's away.
   cacheDir: '../node_modules/.vite-demo',
   plugins: [workerScript()],
-  build: { outDir: '../dist/demo', emptyOutDir: true, target: 'es2022', chunkSizeWarningLimit: 1500 },
+  build: {
+    outDir: '../dist/demo',
+    emptyOutDir: true,
+    target: 'es2022',
+    chunkSizeWarningLimit: 1500,
+    rolldownOptions: { input: ['index', 'design'].map((page) => resolve('demo', `${page}.html`)) },
+  },
 })

@@ -7,6 +7,7 @@ import { changedAt, newestIn } from './build/changes'
 import { house } from './buildings/house/house'
 import { office } from './buildings/office/office'
 import { tower } from './buildings/tower/tower'
+import { officeDesign } from './design'
 import { officePlan } from './drawings/officePlan/officePlan'
 import { drawPerspective } from './drawings/officePlan/perspective'
 
@@ -68,6 +69,8 @@ export async function makeMissingSamples(): Promise<void> {
   }
   // The functions that make them stay out of the text.
   writeWhole(join(FOLDER, 'samples.json'), JSON.stringify(SAMPLES))
+  const fileOf = (wanted: string) => SAMPLES.find(({ id }) => id === wanted)?.file as string
+  writeWhole(join(FOLDER, 'bubble.json'), JSON.stringify(officeDesign(fileOf)))
 }
 
 function building(name: string, describe: () => ModelDescription): () => Map<string, Uint8Array> {

@@ -20,9 +20,16 @@ export interface OfficePlan {
   drawing: DrawingDescription
   /** Everything that the drawing shows, the lowest first. */
   shapes: readonly Shape[]
-  /** The staircase on the paper: lower left and upper right corner, as views take them. */
-  staircase: [number, number, number, number]
 }
+
+/** The view of the staircase: its name, and its lower left and upper right corner on the paper. */
+export const STAIRCASE = {
+  name: '楼梯间详图',
+  corners: [
+    [592, 118],
+    [828, 580],
+  ],
+} as const
 
 /** A floor of the office block on a sheet of paper: its plan, and one of its staircases five times as large. */
 export function officePlan(): OfficePlan {
@@ -42,11 +49,11 @@ export function officePlan(): OfficePlan {
     ],
   })
   drawFloor(plan, floor.elements, rooms)
-  const clip = [
-    [592, 118],
-    [828, 580],
-  ] as const
-  const detail = sheet.view({ scale: 50, origin: [625 - 50 * CORE.west, 150 - 50 * CORE.south], clip })
+  const detail = sheet.view({
+    scale: 50,
+    origin: [625 - 50 * CORE.west, 150 - 50 * CORE.south],
+    clip: STAIRCASE.corners,
+  })
   drawStaircase(detail, floor.elements)
   return {
     drawing: {
@@ -56,11 +63,10 @@ export function officePlan(): OfficePlan {
         page_dimensions: pageOf(sheet),
         layers: LAYERS,
         layer_states: LAYER_STATES,
-        views: [{ name: '楼梯间详图', layer_state: 'Initial' }],
+        views: [{ name: STAIRCASE.name, layer_state: 'Initial' }],
       },
       objects,
     },
     shapes: sheet.shapes,
-    staircase: [...clip[0], ...clip[1]],
   }
 }
