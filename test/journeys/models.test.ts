@@ -234,18 +234,18 @@ test('a floor plan shows itself while it comes; it is tapped, moved and enlarged
 })
 
 test.each<[what: string, path: string, message: string, spoil?: (phone: Page) => Promise<unknown>]>([
-  ['its file is missing', 'models/none.vkt', '模型加载失败,请重试'],
-  ['nobody reads such files', 'models/house.ifc', '模型加载失败,请重试'],
+  ['its file is missing', 'models/none.vkt', '加载失败，点击重试'],
+  ['nobody reads such files', 'models/house.ifc', '加载失败，点击重试'],
   [
     'a part of it is missing',
     'models/house.vkt',
-    '部分模型内容加载失败',
+    '加载失败，点击重试',
     (phone) => phone.context().route('**/house/0.pf', (route) => route.abort()),
   ],
   [
     'the viewer does not arrive',
     'models/house.vkt',
-    '模型加载失败,请重试',
+    '加载失败，点击重试',
     (phone) => phone.route('**/assets/viewer-*.js', (route) => route.abort()),
   ],
   [

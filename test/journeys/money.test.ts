@@ -26,7 +26,7 @@ test('income and spending add up', async () => {
   }
   await add('一期款', '收入', '1a5-00')
   await answer(phone, '修改成功')
-  await phone.waitForURL('**/view/capital.html', { waitUntil: 'commit' })
+  await phone.getByRole('link', { name: '一期款' }).waitFor()
   await add('水泥', '支出', '')
   await answer(phone, '金额格式有误')
   await phone.getByPlaceholder('金额').fill('500')
@@ -37,11 +37,10 @@ test('income and spending add up', async () => {
     '-500',
   ])
 
-  await phone.waitForURL('**/view/capital.html', { waitUntil: 'commit' })
   await phone.getByRole('link', { name: '水泥' }).waitFor()
   await phone.getByRole('button', { name: '显示资金统计表' }).tap()
   await phone.getByText('1,000.00').waitFor()
-  expect(await phone.locator('td.money').allTextContents()).toEqual(['-500', '+1500'])
+  expect(await phone.locator('td.money').allTextContents()).toEqual(['-500', '+1,500'])
 })
 
 test('a changed amount must be one, an old one may stay as it is', async () => {

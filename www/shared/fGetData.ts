@@ -1,5 +1,5 @@
-import { type ActionName, actions, onlyReads, type ReplyOf, readReply } from './actions'
-import { showToast } from './dialogs'
+import { type ActionName, actions, addsEntry, onlyReads, type ReplyOf, readReply } from './actions'
+import { showAlert, showToast } from './dialogs'
 import { runtime } from './runtime/runtime'
 import { saySending } from './saySending'
 import { serverUlr } from './settings'
@@ -18,6 +18,7 @@ export async function fGetData<Name extends ActionName>(
   action: Name,
   fields: Fields = {},
 ): Promise<ReplyOf<Name> | null> {
+  const couldLeave = navigator.onLine
   try {
     const address = requestAddress(action, fields)
     const { status, text } = onlyReads(action)
@@ -28,8 +29,13 @@ export async function fGetData<Name extends ActionName>(
     else if (reply) return reply
     else showToast('数据格式错误')
   } catch (failure) {
-    // The failure's own text may name the address, which can hold a password.
-    showToast((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败')
+    if (couldLeave && addsEntry(action)) {
+      // The server may have stored the entry, and only its reply was lost.
+      await showAlert('没有收到回复，内容可能已经提交。请先查看列表，以免重复提交')
+    } else {
+      // The failure's own text may name the address, which can hold a password.
+      showToast((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败')
+    }
   }
   return null
 }

@@ -1,14 +1,11 @@
-import type { Id } from '../actions'
+import type { ActionName, Id, ReplyOf } from '../actions'
 import type { Fields } from '../fGetData'
 import type { FieldRule } from '../fieldRules'
 
 /** Actions that answer records. */
-export type ListAction =
-  | 'getTaskList'
-  | 'getCapitalListByProjectNo'
-  | 'getCostListByProjectNo'
-  | 'getSupplierListByProjectNo'
-  | 'getPromise'
+type ListAction = {
+  [Name in ActionName]: ReplyOf<Name> extends { dataList: unknown } ? Name : never
+}[ActionName]
 
 /** Where the records of a kind come from. */
 export interface Source {
@@ -56,7 +53,7 @@ export interface DetailPage<Row> {
   /** Title next to the project's name. Without it the first one stays. */
   title?(row: Row): string
   fields: DetailField<Row>[]
-  save: { action: 'editTask' | 'editCapital' | 'editCost' | 'editPromise'; also?: Fields }
+  save: { action: ActionName; also?: Fields }
 }
 
 interface Named {
@@ -83,7 +80,7 @@ export type FormField = TextField | MomentField
 
 /** What the user fills in to add or change something. */
 export interface Form {
-  action: 'addTask' | 'addCapitalTask' | 'addCostTask' | 'addSupplier' | 'modifySupplier' | 'addPromise'
+  action: ActionName
   /** Sent beside the fields. */
   also: Fields
   fields: FormField[]

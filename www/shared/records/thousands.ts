@@ -1,7 +1,5 @@
-/** Cuts an amount before every three digits of its whole part. Any other text stays in one piece. */
-export function thousands(amount: string): string[] {
-  const [whole] = /^[+-]?\d+/.exec(amount) ?? ['']
-  const pieces = whole.split(/\B(?=(?:\d{3})+$)/)
-  pieces[pieces.length - 1] += amount.slice(whole.length)
-  return pieces
+/** An amount as people read it: "0012000.50" is "12,000.50". Any other text stays as it is. */
+export function thousands(amount: string): string {
+  const [, sign, whole, rest] = /^([+-]?)0*(\d+)(\.\d+)?$/.exec(amount) ?? []
+  return whole ? sign + whole.replace(/\B(?=(?:\d{3})+$)/g, ',') + (rest ?? '') : amount
 }
