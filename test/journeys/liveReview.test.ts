@@ -1,5 +1,5 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright'
-import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest'
 import { controlOf } from '../../outside/control'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from '../../tools/chromium.mjs'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
@@ -21,6 +21,7 @@ afterAll(() => browser.close())
 async function open(address: string, options?: BrowserContextOptions): Promise<Page> {
   const context = await browser.newContext({ viewport: { width: 1000, height: 700 }, ...options })
   context.setDefaultTimeout(PATIENT.timeout)
+  onTestFinished(() => context.close())
   context.on('weberror', (error) => errors.push(error.error()))
   await context.addInitScript(() => {
     const media = navigator.mediaDevices
@@ -55,23 +56,29 @@ function inViewer<Result>(page: Page, act: (viewer: Viewer3D) => Result): Promis
 
 const viewOf = (page: Page) =>
   inViewer(page, (viewer) => ({
-    camera: viewer
-      .getCamera()
-      .position.toArray()
-      .map((value) => value.toFixed(2)),
+    camera: viewer.getCamera().position.toArray(),
     hidden: viewer.getHiddenNodes().sort(),
     cuts: viewer.getCutPlanes().length,
   }))
 
 const usersOf = (page: Page) => page.locator('.userName').allTextContents()
 
+/** Of their connections. */
+const idsOf = (page: Page) =>
+  page.locator('.userListTable tr').evaluateAll((rows) => rows.map(({ id }) => id))
+
 const whenLoaded = (page: Page) =>
   expect.poll(() => inViewer(page, (viewer) => viewer.model?.isLoadDone()), PATIENT).toBe(true)
 
-async function expectSame(one: Page, other: Page): Promise<void> {
+/** Cameras travel with three decimals. */
+async function expectSame(...pages: [Page, Page]): Promise<void> {
   await expect
-    .poll(async () => JSON.stringify(await viewOf(other)), PATIENT)
-    .toBe(JSON.stringify(await viewOf(one)))
+    .poll(async () => {
+      const [one, other] = await Promise.all(pages.map(viewOf))
+      const isNear = one?.camera.every((value, i) => Math.abs(value - (other?.camera[i] ?? 0)) < 0.01)
+      return [isNear, String(one?.hidden) === String(other?.hidden), one?.cuts === other?.cuts]
+    }, PATIENT)
+    .toEqual([true, true, true])
 }
 
 async function turn(page: Page, by: number): Promise<void> {
@@ -161,8 +168,12 @@ test('two users look at a house together, talk, and lose their connection', {
   await bob.locator('.videoPanel').waitFor({ state: 'detached' })
   expect([await liveTracks(ann), await liveTracks(bob)]).toEqual([0, 0])
 
+  const before = [...(await idsOf(ann)), ...(await idsOf(bob))]
   await controlOf(site).dropReviews()
-  await expect.poll(() => usersOf(ann), PATIENT).toContain('Bob')
+  for (const page of [ann, bob]) {
+    const areNew = async () => (await idsOf(page)).map((id) => !before.includes(id))
+    await expect.poll(areNew, PATIENT).toEqual([true, true])
+  }
   await say(ann, bob, 'there again')
   await turn(ann, -60)
   await expectSame(ann, bob)

@@ -220,6 +220,8 @@ export class DockingCollabPanel extends DockingPanel {
   }
 
   removeVideoPanel(): void {
+    // A stream keeps its video alive, and all around it.
+    for (const shown of [this.localVideo, this.remoteVideo]) if (shown) shown.srcObject = null
     this.videoPanel?.remove()
     this.videoPanel = this.localVideo = this.remoteVideo = null
   }

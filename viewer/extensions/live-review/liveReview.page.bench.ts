@@ -94,6 +94,11 @@ test('what ten reviews with a call each leave over', async () => {
     link.dispose()
     caller.disconnect()
     await settled(viewer)
+    // The browser takes closed connections apart in its own time.
+    for (let i = 0; i < 5; i++) {
+      await countListeners()
+      await new Promise((resolve) => setTimeout(resolve, 100))
+    }
     const { stack } = viewer.toolController as unknown as { stack: { entries: unknown[] } }
     return {
       listeners: await countListeners(),
