@@ -24,10 +24,12 @@ async function open(address: string, options?: BrowserContextOptions): Promise<P
   onTestFinished(() => context.close())
   context.on('weberror', (error) => errors.push(error.error()))
   await context.addInitScript(() => {
-    const media = navigator.mediaDevices
-    const ask = media.getUserMedia.bind(media)
     const tracks: MediaStreamTrack[] = []
     Object.assign(globalThis, { tracks })
+    // An empty page has no cameras.
+    const media = navigator.mediaDevices as MediaDevices | undefined
+    if (!media) return
+    const ask = media.getUserMedia.bind(media)
     media.getUserMedia = async (wish) => {
       const stream = await ask(wish)
       tracks.push(...stream.getTracks())

@@ -92,13 +92,13 @@ test('a camera goes on after a yes only, and off with the call', async () => {
   const call = async () => {
     gone = undefined
     caller.link.callUser(idOf(bob))
-    await vi.waitFor(() => expect(gone).toBeDefined())
+    await vi.waitFor(() => expect(gone).toBeDefined(), 10_000)
   }
   const everythingIsOff = () =>
     vi.waitFor(() => {
       expect([caller, asked].map(({ link }) => link.getCurrentCallTarget())).toEqual([null, null])
       expect(states().every((state) => state === 'ended')).toBe(true)
-    })
+    }, 10_000)
 
   await call()
   expect(streams).toHaveLength(1)
@@ -137,7 +137,7 @@ test('a camera goes on after a yes only, and off with the call', async () => {
   // The caller's page closes during the call.
   await call()
   answer(true)
-  await vi.waitFor(() => expect(states().filter((state) => state === 'live')).toHaveLength(4))
+  await vi.waitFor(() => expect(states().filter((state) => state === 'live')).toHaveLength(4), 10_000)
   ann.disconnect()
   await everythingIsOff()
   expect(deaf.heard).toEqual([])

@@ -206,19 +206,32 @@ export class P2PClient extends EventDispatcher {
       throw error
     }
     this.connection = connection
-    connection.onicecandidate = ({ candidate }) => {
-      if (!candidate) stderr('End of candidates.')
-      else if (this.connection === connection) this.tell(signalOf(candidate))
-    }
-    connection.onconnectionstatechange = () => {
-      if (this.connection === connection && connection.connectionState === 'failed') this.end()
-    }
-    connection.ondatachannel = ({ channel }) => {
-      stderr('Data channel added.')
-      this.listen(channel)
-      this.fireEvent({ type: 'dataChannelAdded', data: channel })
-    }
-    this.followStreams(connection)
+    const { signal } = this.call
+    connection.addEventListener(
+      'icecandidate',
+      ({ candidate }) => {
+        if (candidate) this.tell(signalOf(candidate))
+        else stderr('End of candidates.')
+      },
+      { signal },
+    )
+    connection.addEventListener(
+      'connectionstatechange',
+      () => {
+        if (connection.connectionState === 'failed') this.end()
+      },
+      { signal },
+    )
+    connection.addEventListener(
+      'datachannel',
+      ({ channel }) => {
+        stderr('Data channel added.')
+        this.listen(channel)
+        this.fireEvent({ type: 'dataChannelAdded', data: channel })
+      },
+      { signal },
+    )
+    this.followStreams(connection, signal)
     if (withChannel) this.listen(connection.createDataChannel(CHANNEL, LATEST_ONLY))
     for (const track of this.localStream?.getTracks() ?? []) {
       connection.addTrack(track, this.localStream as MediaStream)
@@ -227,17 +240,19 @@ export class P2PClient extends EventDispatcher {
   }
 
   /** A stream comes once for each of its tracks. */
-  private followStreams(connection: RTCPeerConnection): void {
+  private followStreams(connection: RTCPeerConnection, signal: AbortSignal): void {
     const known = new Set<MediaStream>()
-    connection.ontrack = ({ streams: [stream] }) => {
+    const follow = ({ streams: [stream] }: RTCTrackEvent) => {
       if (!stream || known.has(stream)) return
       known.add(stream)
-      stream.onremovetrack = () => {
+      const forget = () => {
         if (stream.getTracks().length > 0 || !known.delete(stream)) return
         this.fireEvent({ type: 'remoteStreamRemoved', data: stream })
       }
+      stream.addEventListener('removetrack', forget, { signal })
       this.fireEvent({ type: 'remoteStreamAdded', data: stream })
     }
+    connection.addEventListener('track', follow, { signal })
   }
 
   private listen(channel: RTCDataChannel): void {
