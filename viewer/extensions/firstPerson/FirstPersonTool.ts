@@ -190,8 +190,9 @@ export class FirstPersonTool extends DragTool {
 
   override handleButtonDown(event: ToolMouseEvent, button: number): boolean {
     const { ctrlKey, metaKey, shiftKey, altKey } = event
-    HudMessage.dismiss()
-    return ctrlKey || metaKey || shiftKey || altKey || this.press(event, button)
+    this.press(event, button)
+    if (ctrlKey || metaKey || shiftKey || altKey) this.isDragging = false
+    return true
   }
 
   override handleGesture(event: ToolGestureEvent): boolean {
@@ -204,6 +205,7 @@ export class FirstPersonTool extends DragTool {
   }
 
   protected press(at: CanvasPosition, button: number): boolean {
+    HudMessage.dismiss()
     if (button !== LEFT_BUTTON) return true
     this.forgetTurn()
     this.pointer = at
