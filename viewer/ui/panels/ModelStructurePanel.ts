@@ -54,7 +54,9 @@ export class ModelStructurePanel extends DockingPanel {
     this.instanceTree = instanceTree
     this.modelTitle = modelTitle
     this.uiCreated = false
-    if (this.isVisible()) this.createUI()
+    if (!this.isVisible()) return
+    this.createUI()
+    this.resizeToContent()
   }
 
   createUI(): void {

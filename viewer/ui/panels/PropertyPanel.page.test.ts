@@ -47,6 +47,30 @@ test('properties stand in their categories, and read as people write them', () =
   expect(panel.tree.getRootContainer().textContent).toBe('No properties to display')
 })
 
+test('panels are as high as what comes into them', async () => {
+  const properties = new PropertyPanel(document.body, 'properties', 'Properties')
+  const structure = new ModelStructurePanel(document.body, 'structure', 'Browser')
+  for (const panel of [properties, structure]) panel.setVisible(true)
+  properties.container.style.top = '0'
+  properties.setProperties(Array.from({ length: 10 }, (_, i) => property(`Size ${i}`, i)))
+  properties.resizeToContent()
+  structure.setModel({
+    getRootId: () => 1,
+    getNodeName: (dbId: number) => `Storey ${dbId}`,
+    getChildCount: (dbId: number) => (dbId === 1 ? 8 : 0),
+    enumNodeChildren: (dbId: number, tell: (child: number) => void) => {
+      for (let child = 2; dbId === 1 && child < 10; child++) tell(child)
+    },
+    getNodeParentId: () => 1,
+    isNodeHidden: () => false,
+  } as unknown as InstanceTree)
+  // Rows may be measured only when they are drawn.
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+  for (const { scrollContainer } of [properties, structure]) {
+    expect(scrollContainer.scrollHeight).toBe(scrollContainer.clientHeight)
+  }
+})
+
 test('a searched text is marked in names, values and links, and the marks go again', () => {
   const panel = new PropertyPanel(document.body, 'panel', 'Properties')
   panel.addProperty('内墙 wall', '墙 at http://a.example/wall?x')
@@ -90,7 +114,7 @@ test.each(['<img src=x onerror=alert(1)>', '&lt;b&gt;', '{0}</div><script>', '__
 test('the panel tells of the last selection, whatever comes of the questions before it', () => {
   const answers = new Map<number, { tell(found: ObjectProperties): void; fail(): void }>()
   const model = {
-    getRoot: () => null,
+    getRoot: (): number | null => null,
     getProperties: (dbId: number, tell: (found: ObjectProperties) => void, fail: () => void) =>
       answers.set(dbId, { tell, fail }),
   }
@@ -121,6 +145,15 @@ test('the panel tells of the last selection, whatever comes of the questions bef
   select(4)
   answers.get(4)?.fail()
   expect(panel.title.textContent).toBe('Object Properties')
+
+  // Somebody wants to know of the building, while a part is selected.
+  panel.setVisible(false)
+  select(6)
+  model.getRoot = () => 1
+  panel.showDefaultProperties()
+  panel.setVisible(true)
+  answer(1)
+  expect([panel.title.textContent, answers.has(6)]).toEqual(['Wall 1', false])
 
   select(5)
   panel.uninitialize()

@@ -93,6 +93,7 @@ export class ViewerPropertyPanel extends PropertyPanel {
   override setVisible(show: boolean): void {
     super.setVisible(show)
     this.requestProperties()
+    if (show) this.uncoverClick()
   }
 
   override visibilityChanged(): void {
@@ -117,6 +118,7 @@ export class ViewerPropertyPanel extends PropertyPanel {
   override showDefaultProperties(): void {
     const { model } = this.viewer
     const root = model?.getRoot()
+    this.isDirty = false
     if (root) {
       this.currentModel = model
       this.setNodeProperties(root)
@@ -156,9 +158,9 @@ export class ViewerPropertyPanel extends PropertyPanel {
     const { container, viewer } = this
     const { lastClickX: x, lastClickY: y } = viewer.toolController
     const panel = container.getBoundingClientRect()
-    if (!covers(panel, { x, y })) return
+    if (this.areDefaultPropertiesShown() || !covers(panel, { x, y })) return
     if (this.isSheet()) {
-      container.classList.toggle('onTop')
+      this.changeHalf()
       return
     }
     const place = besidePoint(panel, { x, y }, viewer.canvas.getBoundingClientRect())

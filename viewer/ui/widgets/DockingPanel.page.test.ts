@@ -44,6 +44,28 @@ test('a panel sticks to the edges, and finds the right one again when its parent
   expect(panel.container).toMatchObject({ dockRight: false })
 })
 
+test('the next panel opens beside the first one, or in the other half of a phone', async () => {
+  const first = await openPanel()
+  const second = new DockingPanel(parent, 'second', 'Measure')
+  for (const { container } of [first, second]) container.dockRight = true
+  const reopen = () => {
+    for (const panel of [first, second]) panel.setVisible(false)
+    for (const panel of [first, second]) panel.setVisible(true)
+    return [first, second].map(placeOf)
+  }
+  expect(reopen()).toEqual([
+    [500, 0],
+    [190, 0],
+  ])
+
+  parent.style.cssText = 'position:relative;width:375px;height:600px;container-type:inline-size'
+  const [[, lower], [, upper]] = reopen()
+  expect([lower > 200, upper]).toEqual([true, 0])
+  first.setVisible(false)
+  second.setVisible(true)
+  expect(placeOf(second)).toEqual([0, lower])
+})
+
 test('the title hears clicks, but not those that end a drag', async () => {
   const panel = await openPanel()
   const clicked = vi.spyOn(panel, 'onTitleClick')

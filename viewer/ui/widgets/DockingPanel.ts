@@ -7,6 +7,8 @@ import './dockingPanel.css'
 /** Room for a toolbar below a panel that grows with its content. */
 const TOOLBAR_CLEARANCE = 75
 const DEFAULT_SIZE = 300
+/** Pixels between two panels that stand side by side. */
+const GAP = 10
 
 export interface PanelOptions {
   /** The title is a locale key, which is the default. */
@@ -134,6 +136,7 @@ export class DockingPanel {
       container.lastHeight = style.height
     }
     style.display = show ? 'block' : 'none'
+    if (show) this.findRoom()
     for (const callback of [...this.visibilityCallbacks]) callback(show)
   }
 
@@ -144,6 +147,38 @@ export class DockingPanel {
   /** In a narrow viewer the style sheet places the panel. Its class "onTop" puts it into the upper half. */
   isSheet(): boolean {
     return getComputedStyle(this.container).getPropertyValue('--is-sheet') !== ''
+  }
+
+  /** Panels that are open stay where they are: the next one goes beside them, or into the other half of a phone. */
+  private findRoom(): void {
+    const { container } = this
+    container.classList.remove('onTop')
+    const others = this.othersOpen()
+    if (others.length === 0) return
+    if (this.isSheet()) {
+      if (others.some(isInLowerHalf)) this.changeHalf()
+      return
+    }
+    // What the user has put somewhere may lie there.
+    if (!container.dockRight) return
+    const own = container.getBoundingClientRect()
+    const inTheWay = others.filter((other) => overlap(own, other.getBoundingClientRect()))
+    const left = Math.min(...inTheWay.map(({ offsetLeft }) => offsetLeft)) - GAP - own.width
+    if (inTheWay.length === 0 || left < 0) return
+    container.style.left = `${left}px`
+    container.dockRight = false
+  }
+
+  /** For sheets. Where another one has the other half, this one stays. */
+  protected changeHalf(): void {
+    const { classList } = this.container
+    const isFree = !this.othersOpen().some((other) => isInLowerHalf(other) === classList.contains('onTop'))
+    if (isFree) classList.toggle('onTop')
+  }
+
+  private othersOpen(): HTMLElement[] {
+    const panels = this.parentContainer.querySelectorAll<HTMLElement>(':scope > .dockingPanel')
+    return Array.from(panels).filter((other) => other !== this.container && other.style.display === 'block')
   }
 
   /** For panels that want to know of a change from outside. */
@@ -265,6 +300,11 @@ export class DockingPanel {
     return this.parentContainer.getBoundingClientRect()
   }
 }
+
+const isInLowerHalf = ({ classList }: HTMLElement) => !classList.contains('onTop')
+
+const overlap = (some: DOMRect, other: DOMRect) =>
+  some.left < other.right && other.left < some.right && some.top < other.bottom && other.top < some.bottom
 
 /** Panels of that class leave room for a toolbar along the bottom. */
 export function ViewerPanelMixin(PanelClass: { prototype: DockingPanel }): void {
