@@ -38,18 +38,6 @@ interface Setting<Value = PreferenceValue> {
   byInterface?: true
   /** What the picture shows, where a saved view may differ from the user's choice. */
   shown?(viewer: SettableViewer): boolean
-  row?: Row
-}
-
-/** The checkbox in the settings panel. */
-interface Row {
-  tab: 'navigationtab' | 'performancetab'
-  /** Locale key. */
-  caption: string
-  /** The panel of a drawing has no such row, though it resets the setting with the others. */
-  for3D?: true
-  /** Field of the panel with the id of the checkbox. */
-  idField?: string
 }
 
 const BRAKKA_ORBIT = 'Kelvoran.Viewing.BrakkaOrbit'
@@ -58,14 +46,13 @@ const WALK_TO = 'Kelvoran.Tarvik'
 /** Ways to walk through a building. */
 export const WALKING = [FIRST_PERSON, WALK_TO]
 
-/** In the order of the panel's rows. They are applied in it too, when the viewer starts. */
+/** They are applied in this order when the viewer starts. */
 const SETTINGS = {
   cubrix: {
     first: onDesktop,
     for3D: true,
     apply: (viewer, on) => viewer.displayCubrix?.(on),
     byInterface: true,
-    row: { tab: 'navigationtab', caption: 'Show Cubrix' },
   },
   alwaysUsePivot: {
     first: false,
@@ -73,7 +60,6 @@ const SETTINGS = {
     setter: 'setUsePivotAlways',
     anytime: true,
     apply: ({ navigation }, on) => navigation.setUsePivotAlways(on),
-    row: { tab: 'navigationtab', caption: 'Cubrix acts on pivot' },
   },
   zoomTowardsPivot: {
     first: false,
@@ -81,19 +67,16 @@ const SETTINGS = {
     setter: 'setZoomTowardsPivot',
     anytime: true,
     apply: ({ navigation }, on) => navigation.setZoomTowardsPivot(on),
-    row: { tab: 'navigationtab', caption: 'Zoom towards pivot' },
   },
   clickToSetCOI: {
     first: false,
     for3D: true,
     apply: (viewer, on) => viewer.setClickToSetCOI(on),
-    row: { tab: 'navigationtab', caption: 'Set pivot with left mouse button' },
   },
   brakkaOrbit: {
     first: true,
     apply: (viewer, on) => (on ? viewer.loadExtension(BRAKKA_ORBIT) : viewer.unloadExtension(BRAKKA_ORBIT)),
     byInterface: true,
-    row: { tab: 'navigationtab', caption: 'Brakka style orbit', for3D: true },
   },
   brakkaOrbitConstrained: { first: true },
   useFirstPersonNavigation: {
@@ -103,32 +86,27 @@ const SETTINGS = {
       viewer.loadExtension(on ? FIRST_PERSON : WALK_TO)
     },
     byInterface: true,
-    row: { tab: 'navigationtab', caption: 'First person walk', for3D: true },
   },
   reverseMouseZoomDir: {
     first: false,
     setter: 'setReverseZoomDirection',
     apply: ({ navigation }, on) => navigation.setReverseZoomDirection(on),
-    row: { tab: 'navigationtab', caption: 'Reverse mouse zoom direction' },
   },
   orbitPastWorldPoles: {
     first: true,
     for3D: true,
     setter: 'setOrbitPastWorldPoles',
     apply: ({ navigation }, on) => navigation.setOrbitPastWorldPoles(on),
-    row: { tab: 'navigationtab', caption: 'Orbit past world poles' },
   },
   openPropertiesOnSelect: {
     first: false,
     apply: (viewer, on) => viewer.setPropertiesOnSelect?.(on),
     byInterface: true,
-    row: { tab: 'navigationtab', caption: 'Open properties on select' },
   },
   leftHandedMouseSetup: {
     first: false,
     setter: 'setUseLeftHandedInput',
     apply: ({ navigation }, on) => navigation.setUseLeftHandedInput(on),
-    row: { tab: 'navigationtab', caption: 'Left handed mouse setup' },
   },
   reverseHorizontalLookDirection: {
     first: false,
@@ -150,42 +128,36 @@ const SETTINGS = {
     setter: 'setGhosting',
     apply: ({ impl }, on) => impl.toggleGhosting(on),
     shown: ({ impl }) => impl.showGhosting,
-    row: { tab: 'performancetab', caption: 'Ghost hidden objects', idField: 'ghosthiddenChkBoxId' },
   },
   optimizeNavigation: {
     first: onMobile,
     for3D: true,
     setter: 'setOptimizeNavigation',
     apply: ({ impl }, on) => impl.setOptimizeNavigation(on),
-    row: { tab: 'performancetab', caption: 'Smooth navigation', idField: 'optimizeNavigationhkBoxId' },
   },
   antialiasing: {
     first: onDesktop,
     for3D: true,
     apply: (viewer, on) => viewer.setQualityLevel(viewer.prefs.get('ambientShadows') === true, on),
     shown: ({ impl }) => impl.renderer().settings.antialias,
-    row: { tab: 'performancetab', caption: 'Anti-aliasing', idField: 'antialiasingChkBoxId' },
   },
   ambientShadows: {
     first: true,
     for3D: true,
     apply: (viewer, on) => viewer.setQualityLevel(on, viewer.prefs.get('antialiasing') === true),
     shown: ({ impl }) => impl.renderer().settings.sao,
-    row: { tab: 'performancetab', caption: 'Ambient shadows', idField: 'ambientshadowsChkBoxId' },
   },
   groundShadow: {
     first: true,
     for3D: true,
     setter: 'setGroundShadow',
     apply: ({ impl }, on) => impl.toggleGroundShadow(on),
-    row: { tab: 'performancetab', caption: 'Ground shadow', idField: 'groundShadowChkBoxId' },
   },
   groundReflection: {
     first: false,
     for3D: true,
     setter: 'setGroundReflection',
     apply: ({ impl }, on) => impl.toggleGroundReflection(on),
-    row: { tab: 'performancetab', caption: 'Ground reflection', idField: 'groundReflectionChkBoxId' },
   },
   envMapBackground: {
     first: false,
@@ -193,22 +165,12 @@ const SETTINGS = {
     setter: 'setEnvMapBackground',
     apply: ({ impl }, on) => impl.toggleEnvMapBackground(on),
     shown: ({ impl }) => impl.isEnvMapBackground(),
-    row: {
-      tab: 'performancetab',
-      caption: 'Environment map for background',
-      idField: 'envMapBackgroundChkBoxId',
-    },
   },
   progressiveRendering: {
     first: true,
     setter: 'setProgressiveRendering',
     apply: ({ impl }, on) => impl.toggleProgressive(on),
     shown: ({ impl }) => impl.progressiveRender,
-    row: {
-      tab: 'performancetab',
-      caption: 'Progressive model display',
-      idField: 'progressiveRenderChkBoxId',
-    },
   },
   lineRendering: {
     first: true,
@@ -334,6 +296,55 @@ function gradientOf(kept: PreferenceValue): Gradient | null {
 
 // --- The settings panel ----------------------------------------------------------------------------------------
 
+/** The checkbox in the settings panel. */
+interface Row {
+  tab: 'navigationtab' | 'performancetab'
+  /** Locale key. */
+  caption: string
+  /** The panel of a drawing has no such row, though it resets the setting with the others. */
+  for3D?: true
+  /** Field of the panel with the id of the checkbox. */
+  idField?: string
+}
+
+/** In the panel's order. Apart from the settings, so that pages without the panel don't carry its texts. */
+const ROWS: { [Name in SettingName]?: Row } = {
+  cubrix: { tab: 'navigationtab', caption: 'Show Cubrix' },
+  alwaysUsePivot: { tab: 'navigationtab', caption: 'Cubrix acts on pivot' },
+  zoomTowardsPivot: { tab: 'navigationtab', caption: 'Zoom towards pivot' },
+  clickToSetCOI: { tab: 'navigationtab', caption: 'Set pivot with left mouse button' },
+  brakkaOrbit: { tab: 'navigationtab', caption: 'Brakka style orbit', for3D: true },
+  useFirstPersonNavigation: { tab: 'navigationtab', caption: 'First person walk', for3D: true },
+  reverseMouseZoomDir: { tab: 'navigationtab', caption: 'Reverse mouse zoom direction' },
+  orbitPastWorldPoles: { tab: 'navigationtab', caption: 'Orbit past world poles' },
+  openPropertiesOnSelect: { tab: 'navigationtab', caption: 'Open properties on select' },
+  leftHandedMouseSetup: { tab: 'navigationtab', caption: 'Left handed mouse setup' },
+  ghosting: { tab: 'performancetab', caption: 'Ghost hidden objects', idField: 'ghosthiddenChkBoxId' },
+  optimizeNavigation: {
+    tab: 'performancetab',
+    caption: 'Smooth navigation',
+    idField: 'optimizeNavigationhkBoxId',
+  },
+  antialiasing: { tab: 'performancetab', caption: 'Anti-aliasing', idField: 'antialiasingChkBoxId' },
+  ambientShadows: { tab: 'performancetab', caption: 'Ambient shadows', idField: 'ambientshadowsChkBoxId' },
+  groundShadow: { tab: 'performancetab', caption: 'Ground shadow', idField: 'groundShadowChkBoxId' },
+  groundReflection: {
+    tab: 'performancetab',
+    caption: 'Ground reflection',
+    idField: 'groundReflectionChkBoxId',
+  },
+  envMapBackground: {
+    tab: 'performancetab',
+    caption: 'Environment map for background',
+    idField: 'envMapBackgroundChkBoxId',
+  },
+  progressiveRendering: {
+    tab: 'performancetab',
+    caption: 'Progressive model display',
+    idField: 'progressiveRenderChkBoxId',
+  },
+}
+
 export interface SettingRow extends Row {
   name: SettingName
   first: boolean
@@ -341,9 +352,10 @@ export interface SettingRow extends Row {
 
 /** What the panel offers for a building, or for a drawing. */
 export function settingRows(kind: '2d' | '3d'): SettingRow[] {
-  return settings.flatMap(([name, { first, for3D, row }]) =>
-    row && (kind === '3d' || !(for3D || row.for3D)) ? [{ name, first: first === true, ...row }] : [],
-  )
+  return (Object.entries(ROWS) as [SettingName, Row][]).flatMap(([name, row]) => {
+    const { first, for3D }: Setting = SETTINGS[name]
+    return kind === '3d' || !(for3D || row.for3D) ? [{ name, first: first === true, ...row }] : []
+  })
 }
 
 /** Whether a setting is on in the picture. Preferences that a host page has added are on when they are true. */
