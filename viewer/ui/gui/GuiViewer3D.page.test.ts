@@ -81,6 +81,7 @@ const FOR_3D = [
   'orbitTool',
   'panTool',
   'zoomTool',
+  'firstPersonTool',
   'cameraSubmenuTool',
   'fitToViewTool',
   'focalLengthTool',
