@@ -17,6 +17,7 @@ import {
   Vector4,
 } from '../foundation/three'
 import { RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
+import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
 import type { RenderModel } from '../scene/RenderModel'
 import { RenderScene } from '../scene/RenderScene'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
@@ -212,6 +213,31 @@ test.each([
   }
   // Edges may be rounded to another pixel.
   expect(Math.max(...differing), `${differing}`).toBeLessThan(12)
+})
+
+test('more equal panes of glass than a list takes stand each in its place', () => {
+  const { getParameter } = WebGL2RenderingContext.prototype
+  vi.spyOn(WebGL2RenderingContext.prototype, 'getParameter').mockImplementation(function (
+    this: WebGL2RenderingContext,
+    name,
+  ) {
+    // Room for 32 runs.
+    return name === this.MAX_VERTEX_UNIFORM_VECTORS ? 72 : getParameter.call(this, name)
+  })
+  renderer = makeRenderer('webgl2', SIZE)
+  const glass = new PhongMaterial({ color: 0xffffff, mrtIdBuffer: true, ...GLASS, opacity: 0.4 })
+  const camera = new PerspectiveCamera(50, 1, 0.1, 100)
+  camera.position.z = 14
+  camera.updateMatrixWorld()
+  const [ours, theirs] = [false, true].map((isStreamed) => {
+    const model = modelOf([glass, paint(false)], isStreamed)
+    const frags = model.getFragmentList()
+    const geometry = frags.getGeometry(0) as JovBufferGeometry
+    for (const fragId of parts.keys()) frags.setMesh(fragId, { geometry, material: glass })
+    return pictureOf(model, camera)[1]
+  })
+  const differing = ours.filter((value, i) => value !== theirs[i]).length
+  expect(differing).toBeLessThan(12)
 })
 
 test('a change of one part is no matter of the others', () => {

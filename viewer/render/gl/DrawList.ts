@@ -56,8 +56,9 @@ export class DrawList {
     const isTurned = this.parts.table?.isTurned[position] === 1
     const isAlike =
       this.call !== null && geomids[fragId] === this.geometryId && materialids[fragId] === this.materialId
-    if (isAlike && isTurned === this.isTurned && position === this.position + 1) {
-      this.call?.repeat(this.range, this.paint, position, isTurned)
+    const isNext = isAlike && isTurned === this.isTurned && position === this.position + 1
+    if (isNext && !this.call?.isBackFirst) {
+      this.call?.repeat()
     } else if (isAlike && !this.call?.isFull) {
       this.call?.add(this.range, this.paint, position, isTurned)
     } else {

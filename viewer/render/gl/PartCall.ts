@@ -18,8 +18,8 @@ export class PartCall implements Shape {
   /** Plain materials, which the runs name by number. Without any, all runs have `material`. */
   readonly paints: ViewerMaterial[] = []
   material!: ViewerMaterial
-  /** Of glass, each part shows its back and then its front, before the next one comes: it has two runs. */
-  private isBackFirst = false
+  /** Of glass, each part shows its back and then its front, before the next one comes: it has two runs of its own. */
+  isBackFirst = false
   /** Of all paints together: each of them only rises. */
   private versions = 0
   private length = 0
@@ -68,10 +68,9 @@ export class PartCall implements Shape {
     this.addRun(range, paint, position, isTurned, false)
   }
 
-  /** The same for the next part, which has the mesh and the paint of the last one. */
-  repeat(range: MeshRange, paint: number, position: number, isTurned: boolean): void {
-    if (this.isBackFirst) this.add(range, paint, position, isTurned)
-    else this.copies[this.length - 1]++
+  /** The same for the next part, which has the mesh and the paint of the last one. Not when backs come first. */
+  repeat(): void {
+    this.copies[this.length - 1]++
   }
 
   /** Whether one program still serves all: materials may be switched at any time. */
