@@ -14,6 +14,8 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'es2022',
     chunkSizeWarningLimit: 1500,
-    rolldownOptions: { input: ['index', 'design'].map((page) => resolve('demo', `${page}.html`)) },
+    rolldownOptions: {
+      input: ['index', 'design', 'commands'].map((page) => resolve('demo', `${page}.html`)),
+    },
   },
 })

@@ -6,6 +6,7 @@ import { type Browser, chromium } from 'playwright'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
+import type { ViewingApplication } from '../../viewer/loading/ViewingApplication'
 
 /** A host page of somebody else, with the viewer as a classic script, some variables of its own and no character set. */
 const PAGE = `<!doctype html><link rel="icon" href="data:,">
@@ -18,11 +19,30 @@ const PAGE = `<!doctype html><link rel="icon" href="data:,">
 const FOLDERS: Record<string, string> = { '/lib/': 'dist/viewer/', '/models/': 'data/models/' }
 const TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css' }
 
+/** Under its other name, the server is somebody else's. */
+const FOREIGN = 'localhost'
+
 const asked: string[] = []
-const server = createServer(({ url = '' }, response) => {
+const tokens = new Set<string>()
+const server = createServer(({ url = '', method, headers }, response) => {
   asked.push(url)
-  if (url === '/') {
-    response.setHeader('content-type', 'text/html').end(PAGE)
+  if (headers.authorization || headers['access-control-request-headers']) tokens.add(`${headers.host}${url}`)
+  // A browser takes no answer like this to a request with cookies.
+  response.setHeader('access-control-allow-origin', '*')
+  response.setHeader('access-control-allow-headers', 'authorization')
+  if (method === 'OPTIONS') {
+    response.end()
+    return
+  }
+  if (url === '/bubble.json') {
+    const manifest = readFileSync('data/models/bubble.json', 'utf8')
+    const foreign = address().replace('127.0.0.1', FOREIGN)
+    response.end(manifest.replaceAll('$file$', `${foreign}/models`))
+    return
+  }
+  if (url === '/' || url === '/plain') {
+    const page = url === '/' ? PAGE : PAGE.replace(/<script>var.*/, '')
+    response.setHeader('content-type', 'text/html').end(page)
     return
   }
   const { pathname } = new URL(url, 'http://host')
@@ -159,5 +179,37 @@ test('a classic page shows a building and drives it by script', async () => {
     scale: 0.5,
     sized: expect.stringMatching(/^blob:/),
   })
+  expect(errors).toEqual([])
+})
+
+test('a manifest that names files on another server gives it neither token nor cookies', async () => {
+  const page = await browser.newPage()
+  const errors: string[] = []
+  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
+  await page.goto(`${address()}/plain`)
+  const show = (guid: string, headers: Record<string, string>) =>
+    page.evaluate(
+      async ({ guid, headers }) => {
+        const { Viewing } = (globalThis as unknown as ClassicPage).Kelvoran
+        const start = Viewing.Initializer as (options: object, done: () => void) => void
+        await new Promise<void>((resolve) => start({ env: '' }, resolve))
+        Object.assign(globalThis, { auth: true })
+        Viewing.HTTP_REQUEST_HEADERS = headers
+        const application = new (Viewing.ViewingApplication as typeof ViewingApplication)('building')
+        application.registerViewer('3D', Viewing.Viewer3D as typeof Viewer3D)
+        await new Promise<void>((resolve) => application.loadDocument('/bubble.json', () => resolve()))
+        await new Promise((resolve, reject) => {
+          application.selectItemById(guid, undefined, reject)
+          const viewer = application.getCurrentViewer() as Viewer3D
+          viewer.addEventListener('propertyDbLoaded', resolve)
+        })
+        application.finish()
+      },
+      { guid, headers },
+    )
+  await show('office', { Authorization: 'Bearer T' })
+  await show('plan', {})
+  expect(asked).toEqual(expect.arrayContaining(['/models/office/brick.png', '/models/officePlan/office.png']))
+  expect([...tokens]).toEqual([`${new URL(address()).host}/bubble.json`])
   expect(errors).toEqual([])
 })
