@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import type { Viewer3D } from '../../core/Viewer3D'
 import { Matrix4, Vector3 } from '../../foundation/three'
 import type { RenderModel } from '../../scene/RenderModel'
 import { VertexBufferBuilder } from '../../shared/VertexBufferBuilder'
 import { snapInDrawing } from './DrawingSnaps'
+import { MeasuredPair } from './MeasuredPair'
 import type { SnapGeometry } from './snaps'
 
 const TILT = Math.PI / 6
@@ -19,6 +21,8 @@ const mesh = builder.toMesh()
 const modelAt = (placement: Matrix4) =>
   ({
     getData: () => ({ placement }),
+    getUnitString: () => 'm',
+    pageToModel() {},
     getFragmentList: () => ({ getVizmesh: () => ({ geometry: mesh }) }),
   }) as unknown as RenderModel
 const model = modelAt(new Matrix4())
@@ -69,6 +73,13 @@ test('a drawing that was placed in the world is measured there', () => {
   expect(corner.distanceTo(new Vector3(100, 100, 0))).toBeLessThan(1e-4)
   const arc = at(22.95, 0.5)?.geometry as SnapGeometry
   expect([arc.center?.distanceTo(new Vector3(100, 200, 0)), arc.radius]).toEqual([expect.closeTo(0, 4), 30])
+
+  // Its size in the world changes no figure.
+  class Picked extends MeasuredPair {
+    override first = at(22.95, 0.5)
+    override figuresChanged(): void {}
+  }
+  expect(new Picked({} as Viewer3D).getCircularArcRadius(arc)).toBe('3.000')
 })
 
 test('after a pick in one part of the sheet, no other one counts; 0 is a part too', () => {

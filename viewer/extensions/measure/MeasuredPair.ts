@@ -1,5 +1,6 @@
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
+import type { DrawingData } from '../../scene/DrawingData'
 import type { Snap } from './BuildingSnaps'
 import type { PairResult } from './marks'
 import { type Pick, SNAP_FACE, type SnapGeometry, type SnapKind } from './snaps'
@@ -143,9 +144,12 @@ export abstract class MeasuredPair {
 
   private inModel(from: Vector3, to: Vector3): [Vector3, Vector3] {
     const { model, viewport } = this.first ?? {}
-    if (viewport === undefined) return [from, to]
+    if (!model || viewport === undefined) return [from, to]
     const points: [Vector3, Vector3] = [from.clone(), to.clone()]
-    model?.pageToModel(...points, viewport)
+    // Wherever the sheet lies, and however large, its scale counts on the paper.
+    const toPaper = (model.getData() as DrawingData).placement.clone().invert()
+    for (const point of points) point.applyMatrix4(toPaper)
+    model.pageToModel(...points, viewport)
     return points
   }
 
