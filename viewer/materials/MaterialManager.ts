@@ -1,5 +1,5 @@
 import { stderr } from '../foundation/stderr'
-import { DoubleSide, type Vector3, type Vector4 } from '../foundation/three'
+import { DoubleSide, type Vector3, Vector4 } from '../foundation/three'
 import type { Lighting } from '../render/LightingState'
 import { PhongMaterial } from '../render/PhongMaterial'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
@@ -285,6 +285,16 @@ export class MaterialManager {
   /** The list itself, for those who only read it. */
   getCutPlanesRaw(): readonly Vector4[] {
     return this.cutplanes
+  }
+
+  /** Links the programs for a cut by so many planes before it comes. Else the picture would stand still then. */
+  prepareCut(count: number): void {
+    const cut = { cutplanes: Array.from({ length: count }, () => new Vector4()), side: DoubleSide }
+    const surfaces = this.materials.all().filter(({ takesLighting }) => takesLighting)
+    this.host.glrenderer().prepare(
+      surfaces.map((material) => Object.assign(material.clone(), cut)),
+      true,
+    )
   }
 
   /** World space; what lies on the positive side of a plane is cut away. */

@@ -138,6 +138,20 @@ function state(): string[] {
   ]
 }
 
+test('the first cut finds the programs for the building linked', async () => {
+  const link = vi.spyOn(WebGL2RenderingContext.prototype, 'linkProgram')
+  const button = page.querySelector('#toolbar-sectionTool') as HTMLElement
+  button.dispatchEvent(new PointerEvent('pointerenter'))
+  expect(link).toHaveBeenCalled()
+  link.mockClear()
+  viewer.setCutPlanes([new Vector4(0, 0, 1, -2)])
+  await settled(viewer)
+  // The two of the ground's shadow are small.
+  expect(link.mock.calls.length).toBeLessThan(3)
+  link.mockRestore()
+  viewer.setCutPlanes(null)
+})
+
 test('what each input does', async () => {
   const ALL = [BLOCK, SLAB].join()
   const SEEN = 'handles,outline'
@@ -215,7 +229,9 @@ test.each<[string, SectionStyle, Vector3, Vector3[]]>([
   await hoverAndLeave()
   const first = picture()
   const [x, y] = MIDDLE
-  const lines = Array.from({ length: 40 }, (_, i) => x + i).filter((at) => darkness(first, at, y) > 120)
+  const isDark = (at: number) => darkness(first, at, y) > 120
+  // A steep line may cover two pixels.
+  const lines = Array.from({ length: 40 }, (_, i) => x + i).filter((at) => isDark(at) && !isDark(at - 1))
   expect(lines.map((at) => at - lines[0])).toEqual([0, 10, 20, 30])
   const outline = corners.flatMap((corner, i) => darknessAlong(first, corner, corners[(i + 1) % 4]))
   expect(Math.min(...outline)).toBeGreaterThan(85)

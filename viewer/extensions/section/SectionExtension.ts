@@ -106,6 +106,7 @@ export class SectionExtension extends Extension {
       isFirst: true,
       widerThan: 700,
       beside: [],
+      onMade: (button) => this.prepareWhenPointedAt(button, 'X'),
       choices: CHOICES.map(({ style, id, tip, icon }) => ({
         id: `toolbar-sectionTool-${id}`,
         tip,
@@ -115,9 +116,17 @@ export class SectionExtension extends Extension {
           turn: (on, isAgain) => (on ? this.setSectionStyle(style, isAgain) : this.enableSectionTool(false)),
           follow: (show, own) => own.listen(TOOL_CHANGE_EVENT, show),
         },
-        onMade: (button) => this.choices.set(style, button),
+        onMade: (button) => {
+          this.choices.set(style, button)
+          this.prepareWhenPointedAt(button, style)
+        },
       })),
     }
+  }
+
+  private prepareWhenPointedAt({ container }: Button, style: SectionStyle): void {
+    const planes = style === 'BOX' ? 6 : 1
+    container.addEventListener('pointerenter', () => this.viewer.impl.matman().prepareCut(planes))
   }
 
   /** The pictures show the axes as the user sees them: right, up and front. */
