@@ -12,12 +12,14 @@ import type { OwnedTable } from './OwnedTable'
 /** Draws ids alone, or selected objects alone, in place of everything in its own colours. */
 export type LineVariant = 'id' | 'selection'
 
-/** What a drawing's materials read beside the vertices. */
+/** What a drawing's materials know of it beside the vertices. */
 interface Masks {
   /** By the renderer's numbers of layers. */
   layers: ByteMask
   /** By the ids of objects. */
   selected?: ByteMask
+  /** It lies over a building, where it is seen aslant. */
+  isInSpace: boolean
 }
 
 const LAYER_SIDE = 256
@@ -63,7 +65,6 @@ export class DrawingMaterials {
     const { defines, uniforms } = material
     material.setPixelScale(this.pixelsPerUnit, this.deviceHeight)
     uniforms.viewportId.value = this.viewportId
-    if (!data) defines.IN_SPACE = 1
     if (variant === 'id') {
       defines.ID_COLOR = 1
       material.blending = NoBlending
@@ -73,6 +74,7 @@ export class DrawingMaterials {
     if (!options.skipCircles) defines.HAS_CIRCLES = 1
     if (!options.skipTriangleGeoms) defines.HAS_TRIANGLE_GEOMS = 1
     const masks = data && this.masks.get(data)
+    if (!data || masks?.isInSpace) defines.IN_SPACE = 1
     if (masks) {
       defines.HAS_LAYERS = 1
       uniforms.tLayerMask.value = masks.layers.texture
@@ -119,8 +121,8 @@ export class DrawingMaterials {
   }
 
   /** All layers begin visible. Comes before the drawing's first material. */
-  addLayers(data: DrawingData): void {
-    this.masks.set(data, { layers: new ByteMask(LAYER_SIDE, LAYER_SIDE, data.layerCount) })
+  addLayers(data: DrawingData, isInSpace: boolean): void {
+    this.masks.set(data, { layers: new ByteMask(LAYER_SIDE, LAYER_SIDE, data.layerCount), isInSpace })
   }
 
   /** `indices` are those of the file. */

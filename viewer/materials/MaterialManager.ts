@@ -191,8 +191,9 @@ export class MaterialManager {
     this.drawings.setViewport(viewportId)
   }
 
-  initLayersTexture(model: RenderModel): void {
-    this.drawings.addLayers(model.getData() as DrawingData)
+  /** Comes before the drawing's first material. `isInSpace`: it may be seen aslant. */
+  initLayersTexture(model: RenderModel, isInSpace = false): void {
+    this.drawings.addLayers(model.getData() as DrawingData, isInSpace)
   }
 
   /** The indices in the file, and the layer numbers in the mask, of the drawing that came last. */

@@ -93,7 +93,7 @@ vec2 placeInSpace(const in vec2 side) {
   float wayLength = max(length(way), 0.001);
   // Nearly from the edge, it would have to reach too far.
   float scale = max(abs(way.x * aside.y - way.y * aside.x) / wayLength, 0.05 * length(aside));
-  float halfWidth = max(fields2.y * scale, 0.5);
+  float halfWidth = max(fields2.y < 0.0 ? -fields2.y : fields2.y * scale, 0.5);
   fsKind.y = halfWidth;
   fsOffset.y = side.y * (halfWidth + 0.5);
   // Ends are square on the screen, where a right angle of the plane is seen aslant too.
