@@ -17,6 +17,7 @@ import {
 import type { CameraDefinition } from '../../viewer/shared/modelPackage'
 import { KINDS, type KindName, length, text } from './kinds'
 import { MATERIALS, type MaterialName } from './materials'
+import { physicalVersion } from './physicalMaterials'
 import { Solid } from './Solid'
 import { drawTexture } from './textures'
 
@@ -63,6 +64,8 @@ export interface Storey {
 }
 
 interface Extras {
+  /** Describes the materials a second time, by their physical properties. */
+  physical?: boolean
   animation?: AnimationSet
   cameras?: CameraDefinition[]
   topology?: boolean
@@ -121,12 +124,13 @@ export class Building {
   }
 
   /** With topology, the measuring tools find the faces and edges that the elements were drawn with. */
-  describe({ topology = false, ...more }: Extras = {}): ModelDescription {
+  describe({ physical = false, topology = false, ...more }: Extras = {}): ModelDescription {
     const materials: SimpleMaterial[] = this.materials.map((name) => MATERIALS[name])
     const textures = new Set(materials.flatMap(({ texture }) => texture?.id ?? []))
     return {
       meshes: this.meshes,
       materials,
+      physicalMaterials: physical ? this.materials.map(physicalVersion) : undefined,
       objects: this.objects,
       textures: new Map([...textures].map((id) => [id, drawTexture(id)])),
       topology: topology

@@ -12,6 +12,7 @@ export const MATERIALS = {
   paving: { color: [1, 1, 1], glossiness: 6, texture: { id: 'paving.png', size: [1.6, 1.6] } },
   grass: { color: [1, 1, 1], glossiness: 2, specular: [0, 0, 0], texture: { id: 'grass.png', size: [4, 4] } },
   oak: { color: [0.72, 0.55, 0.36], glossiness: 25 },
+  oakBoards: { color: [1, 1, 1], glossiness: 25, texture: { id: 'wood.png', size: [1.2, 1.12] } },
   walnut: { color: [0.4, 0.27, 0.18], glossiness: 25 },
   whiteWood: { color: [0.92, 0.91, 0.88], glossiness: 30 },
   glass: {

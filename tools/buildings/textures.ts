@@ -61,6 +61,14 @@ export function drawTexture(name: string): Uint8Array {
   return writePng(rows)
 }
 
+/** What a texture looks like from afar. */
+export function averageColor(name: string): Rgb {
+  const steps = Array.from({ length: 64 }, (_, i) => (i + 0.5) / 64)
+  const colors = steps.flatMap((u) => steps.map((v) => PATTERNS[name](u, v)))
+  const average = (channel: number) => colors.reduce((sum, color) => sum + color[channel], 0) / colors.length
+  return [average(0), average(1), average(2)]
+}
+
 /** Takes rows of red, green and blue, each row behind a 0 that says "not filtered". */
 function writePng(rows: Uint8Array): Uint8Array {
   const out = new ByteWriter().data(Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a))

@@ -1,6 +1,7 @@
 import { block, type Piece, type Storey } from '../Building'
 import { glassPanel } from '../elements/facade'
 import { pendant } from '../elements/fittings'
+import { BOARD, floorboards } from '../elements/floorboards'
 import { chair, monitor, officeChair, rug, sofa, table } from '../elements/furniture'
 import { pottedPlant } from '../elements/garden'
 import { glassDoor, rectangle, wall } from '../elements/walls'
@@ -11,6 +12,7 @@ import {
   BAY,
   BAYS_ACROSS,
   BAYS_ALONG,
+  CORE,
   DEPTH,
   EAST,
   EDGE,
@@ -24,13 +26,22 @@ import {
 const MODULE = BAY / 4
 /** Up to the band that hides the next floor. */
 const GLASS = LOBBY_HEIGHT - 0.65
+/** From the entrance to the lifts the floor is of oak. Counted in boards. */
+const HALL = {
+  across: Math.floor((CORE.east - CORE.west) / BOARD.width),
+  along: Math.round(CORE.south / BOARD.length),
+}
 
 export function addLobby(storey: Storey): void {
   const whole = rectangle(-FLOOR_EDGE, -FLOOR_EDGE, LENGTH + 2 * FLOOR_EDGE, DEPTH + 2 * FLOOR_EDGE)
   storey.add('foundation', [
     { material: 'darkConcrete', solid: new Solid().extrude('xy', whole, [-0.8, -0.05]) },
   ])
-  storey.add('flooring', [{ material: 'paving', solid: new Solid().extrude('xy', whole, [-0.05, 0]) }])
+  const hall = rectangle(CORE.west, 0, HALL.across * BOARD.width, CORE.south)
+  const paving = new Solid().extrude('xy', whole, [-0.05, 0], [hall])
+  storey.add('flooring', [{ material: 'paving', solid: paving }])
+  const boards = floorboards(HALL.across, HALL.along, 0.05)
+  storey.add('flooring', [{ material: 'oakBoards', solid: boards }], CORE.west)
   addFrame(storey, LOBBY_HEIGHT)
   addCore(storey, LOBBY_HEIGHT, 0)
   addFacades(storey)

@@ -23,6 +23,7 @@ export function office(): ModelDescription {
   addOfficeRoof(roof)
   nodes.push(roof.node)
   return building.describe({
+    physical: true,
     cameras: [view([-53, -97, 63], [LENGTH / 2, 8, 13])],
     animation: liftOff(nodes),
   })
