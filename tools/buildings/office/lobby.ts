@@ -26,9 +26,10 @@ import {
 const MODULE = BAY / 4
 /** Up to the band that hides the next floor. */
 const GLASS = LOBBY_HEIGHT - 0.65
-/** From the entrance to the lifts the floor is of oak. Counted in boards. */
-const HALL = {
-  across: Math.floor((CORE.east - CORE.west) / BOARD.width),
+const ENTRANCE = { x: LENGTH / 2 - 2 * MODULE, width: 4 * MODULE }
+/** From there to the lifts the floor is of oak. */
+const BOARDS = {
+  across: Math.floor(ENTRANCE.width / BOARD.width),
   along: Math.round(CORE.south / BOARD.length),
 }
 
@@ -37,11 +38,11 @@ export function addLobby(storey: Storey): void {
   storey.add('foundation', [
     { material: 'darkConcrete', solid: new Solid().extrude('xy', whole, [-0.8, -0.05]) },
   ])
-  const hall = rectangle(CORE.west, 0, HALL.across * BOARD.width, CORE.south)
+  const hall = rectangle(ENTRANCE.x, 0, BOARDS.across * BOARD.width, CORE.south)
   const paving = new Solid().extrude('xy', whole, [-0.05, 0], [hall])
   storey.add('flooring', [{ material: 'paving', solid: paving }])
-  const boards = floorboards(HALL.across, HALL.along, 0.05)
-  storey.add('flooring', [{ material: 'oakBoards', solid: boards }], CORE.west)
+  const boards = floorboards(BOARDS.across, BOARDS.along, 0.05)
+  storey.add('flooring', [{ material: 'oakBoards', solid: boards }], ENTRANCE.x)
   addFrame(storey, LOBBY_HEIGHT)
   addCore(storey, LOBBY_HEIGHT, 0)
   addFacades(storey)
@@ -56,10 +57,10 @@ function addFacades(storey: Storey): void {
   for (let i = 0; i < 4 * BAYS_ALONG; i++) {
     if (i < middle - 2 || i >= middle + 2) storey.add('glassPanel', pane, i * MODULE, -EDGE)
   }
-  const entrance = (middle - 2) * MODULE
-  storey.add('glassDoor', glassDoor(4 * MODULE, 2.6, 4), entrance, -EDGE)
-  storey.add('glassPanel', glassPanel(4 * MODULE, GLASS - 2.6, 'glass'), entrance, -EDGE, 0, 2.6)
-  storey.add('canopy', canopy(), entrance + 2 * MODULE, -EDGE, 0, 2.9)
+  const { x: entrance, width } = ENTRANCE
+  storey.add('glassDoor', glassDoor(width, 2.6, 4), entrance, -EDGE)
+  storey.add('glassPanel', glassPanel(width, GLASS - 2.6, 'glass'), entrance, -EDGE, 0, 2.6)
+  storey.add('canopy', canopy(), entrance + width / 2, -EDGE, 0, 2.9)
 
   const strip = { x: 1.1, width: 5, sill: 2.4, height: 1.4 }
   const bay = wall({ length: BAY, height: GLASS, thickness: 0.3, openings: [strip], material: 'brick' })
