@@ -119,8 +119,9 @@ export class EngineModels {
     let material = known.get(key)
     if (!material) {
       material = new LineMaterial({ vertexColors })
-      const { color } = materials.findMaterial(model.getData(), materialId) as {
-        color?: LineMaterial['color']
+      const surface = materials.findMaterial(model.getData(), materialId)
+      const { lineColor, color = lineColor } = surface as {
+        [Name in 'color' | 'lineColor']?: LineMaterial['color']
       }
       if (!vertexColors && color) material.color = color
       materials.addMaterialNonHDR(key, material, model.getData())

@@ -81,7 +81,7 @@ describe('materials of a package', () => {
   })
 
   it.each<[string, MaterialDefinition]>([
-    ['of an unknown kind', simpleMaterial({ definition: 'OmbrelOpaque' })],
+    ['of an unknown kind', simpleMaterial({ definition: 'OmbrelStone' })],
     ['that is empty', {}],
     ['that names what is not there', { userassets: ['constructor'], materials: {} }],
   ])('a definition %s gives plain grey', (_, definition) => {

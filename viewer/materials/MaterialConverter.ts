@@ -1,4 +1,8 @@
+import { OMBREL_TYPES } from '../render/ombrel/ombrelProperties'
+import type { MaterialMap } from '../render/ViewerMaterial'
 import type { MaterialDefinition } from '../shared/modelPackage'
+import { convertOmbrel } from './convertOmbrel'
+import { convertOmbrelTexture } from './convertOmbrelTexture'
 import { convertSimplePhong, fallbackMaterial } from './convertSimplePhong'
 import { convertSimpleTexture } from './convertSimpleTexture'
 import { type MaterialAsset, mainAsset } from './materialDefinition'
@@ -8,11 +12,11 @@ type Conversion = (definition: MaterialDefinition, asset: MaterialAsset) => Pack
 
 const SIMPLE = 'SimplePhong'
 
-/**
- * By the kind of material. All but the simple one are library materials; for those that are missing here, the
- * simple version in the package is drawn.
- */
-const conversions = new Map<string, Conversion>([[SIMPLE, convertSimplePhong]])
+/** By the kind of material. All but the simple one are physical. */
+const conversions = new Map<string, Conversion>([
+  [SIMPLE, convertSimplePhong],
+  ...OMBREL_TYPES.map((type) => [type, convertOmbrel] as const),
+])
 
 /** Makes materials and texture settings out of a package's descriptions. */
 export const MaterialConverter = {
@@ -24,9 +28,13 @@ export const MaterialConverter = {
     return asset && convert ? convert(definition, asset) : fallbackMaterial(definition)
   },
 
-  convertTexture: convertSimpleTexture,
+  /** `sceneUnit` is that of the model's lengths. */
+  convertTexture(asset: MaterialAsset, texture: MaterialMap, sceneUnit?: string, isOmbrel = false): void {
+    if (isOmbrel) convertOmbrelTexture(asset, texture, sceneUnit)
+    else convertSimpleTexture(asset, texture)
+  },
 
-  /** Whether the definition describes a library material that can be drawn as such. */
+  /** Whether the definition describes a physical material. */
   isOmbrelMaterial(definition: MaterialDefinition | undefined): boolean {
     const kind = mainAsset(definition)?.definition ?? SIMPLE
     return kind !== SIMPLE && conversions.has(kind)

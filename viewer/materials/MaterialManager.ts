@@ -1,6 +1,7 @@
 import { stderr } from '../foundation/stderr'
 import { DoubleSide, type Vector3, Vector4 } from '../foundation/three'
 import type { Lighting } from '../render/LightingState'
+import { OmbrelMaterial } from '../render/ombrel/OmbrelMaterial'
 import { PhongMaterial } from '../render/PhongMaterial'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
 import type { DrawingData } from '../scene/DrawingData'
@@ -73,7 +74,12 @@ export class MaterialManager {
     const converted = convertPackage(data, this.renderOmbrel)
     for (const { id, material, isOmbrel } of converted) this.addMaterial(id, material, isOmbrel, data)
     const materials = this.materials.of(data)
-    this.host.glrenderer().prepare([...materials, ...materials.filter(isTextured).flatMap(dressed)], true)
+    this.host
+      .glrenderer()
+      .prepare(
+        [...materials, ...materials.filter(isTextured).flatMap((material) => dressed(material, data))],
+        true,
+      )
     return converted.filter(({ material }) => !material.isDecal).length
   }
 
@@ -83,8 +89,13 @@ export class MaterialManager {
     return material ?? this.defaultMaterial
   }
 
+  /** With their decals. */
+  materialsOf(data: PackageData): ViewerMaterial[] {
+    return this.materials.of(data)
+  }
+
   loadTextures(data: PackageData): void {
-    for (const material of this.materials.of(data)) this.loadTexture(material, data)
+    for (const material of this.materialsOf(data)) this.loadTexture(material, data)
   }
 
   loadTexture(material: ViewerMaterial, data: PackageData): void {
@@ -155,7 +166,7 @@ export class MaterialManager {
   /** Moves faces back a little, so that their outlines lie before them. */
   togglePolygonOffset(isOn: boolean): void {
     for (const material of this.materials.all()) {
-      if (!(material instanceof PhongMaterial)) continue
+      if (!(material instanceof PhongMaterial || material instanceof OmbrelMaterial)) continue
       material.polygonOffset = true
       material.polygonOffsetFactor = isOn ? 1 : 0
       material.polygonOffsetUnits = isOn ? 1 : 0
@@ -315,8 +326,8 @@ export class MaterialManager {
 }
 
 /** A material as it will be with its textures: that takes other programs. Geometry may turn a pattern into relief. */
-function dressed(material: PackageMaterial): ViewerMaterial[] {
-  const flat = withEmptyTextures(material) as PackageMaterial & AnyPhong
+function dressed(material: PackageMaterial, data: PackageData): ViewerMaterial[] {
+  const flat = withEmptyTextures(material, data) as PackageMaterial & AnyPhong
   if (!flat.map || flat.bumpMap || flat.nuvexType) return [flat]
   return [flat, Object.assign(flat.clone(), { bumpMap: flat.map })]
 }

@@ -1,4 +1,5 @@
 import type { Color } from '../foundation/three'
+import { OmbrelMaterial } from '../render/ombrel/OmbrelMaterial'
 import { PhongMaterial } from '../render/PhongMaterial'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
 import type { MaterialDefinition } from '../shared/modelPackage'
@@ -10,6 +11,8 @@ export interface TextureMapRef {
   mapName: string
   uri: string
   textureObj: MaterialAsset
+  /** Belongs to a physical material, whose textures are described otherwise. */
+  isOmbrel: boolean
 }
 
 /** What materials from a package carry beside the renderer's fields. */
@@ -27,4 +30,12 @@ export class PackagePhongMaterial extends PhongMaterial implements PackageMateri
   nuvexType?: string
   ambient?: Color
   textureMaps = new Map<string, TextureMapRef>()
+}
+
+/** A physical material of a package. */
+export class PackageOmbrelMaterial extends OmbrelMaterial implements PackageMaterial {
+  nuvexMat?: MaterialDefinition
+  textureMaps = new Map<string, TextureMapRef>()
+  /** What lines of this material are drawn with. */
+  lineColor?: Color
 }

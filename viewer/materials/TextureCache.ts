@@ -7,7 +7,7 @@ import { OwnedTable, type Owner } from './OwnedTable'
 import type { PackageMaterial, TextureMapRef } from './PackageMaterial'
 import { texturePath } from './textureAddress'
 
-/** One picture in one use: the same picture as colour and as relief is loaded twice. */
+/** One picture in one use: the same picture as colour and as relief, or in two sizes, is loaded twice. */
 interface CachedTexture {
   users: { material: ViewerMaterial; mapName: string }[]
   /** Absent until the picture is there. */
@@ -25,8 +25,8 @@ export class TextureCache {
   load(material: PackageMaterial, data: PackageData): void {
     if (!('Image' in globalThis)) return
     for (const ref of material.textureMaps.values()) {
-      const { mapName, uri } = ref
-      const key = `${mapName} ${uri}`
+      const { mapName, uri, textureObj } = ref
+      const key = `${mapName} ${uri} ${JSON.stringify(textureObj.properties)}`
       const known = this.entries.get(data, key)
       const user = { material, mapName }
       if (known?.texture) {
@@ -55,7 +55,7 @@ export class TextureCache {
   }
 
   private start(
-    { mapName, uri, textureObj }: TextureMapRef,
+    { mapName, uri, textureObj, isOmbrel }: TextureMapRef,
     nuvexType: string | undefined,
     data: PackageData,
     key: string,
@@ -72,19 +72,23 @@ export class TextureCache {
     })
     const isRelief = mapName === 'bumpMap' || mapName === 'normalMap'
     texture.anisotropy = isRelief ? 1 : this.maxAnisotropy()
-    MaterialConverter.convertTexture(textureObj, texture)
+    MaterialConverter.convertTexture(textureObj, texture, sceneUnitOf(data), isOmbrel)
   }
 }
 
 /** A copy as the material will be when its textures are there. */
-export function withEmptyTextures(material: PackageMaterial): PackageMaterial {
+export function withEmptyTextures(material: PackageMaterial, data: PackageData): PackageMaterial {
   const copy = material.clone()
-  for (const { mapName, textureObj } of material.textureMaps.values()) {
+  for (const { mapName, textureObj, isOmbrel } of material.textureMaps.values()) {
     const texture = new Texture()
-    MaterialConverter.convertTexture(textureObj, texture)
+    MaterialConverter.convertTexture(textureObj, texture, sceneUnitOf(data), isOmbrel)
     giveTexture({ material: copy, mapName }, texture)
   }
   return copy
+}
+
+function sceneUnitOf({ materials }: PackageData): string | undefined {
+  return (materials?.scene as { SceneUnit?: string } | undefined)?.SceneUnit
 }
 
 function giveTexture({ material, mapName }: CachedTexture['users'][0], texture: Texture): void {

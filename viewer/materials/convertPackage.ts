@@ -3,7 +3,7 @@ import type { PackageData } from '../scene/PackageData'
 import type { MaterialDefinition } from '../shared/modelPackage'
 import { MaterialConverter } from './MaterialConverter'
 import type { MaterialDecal } from './materialDefinition'
-import type { PackageMaterial } from './PackageMaterial'
+import { type PackageMaterial, PackageOmbrelMaterial, type PackagePhongMaterial } from './PackageMaterial'
 
 export interface ConvertedMaterial {
   /** By which fragments name it. */
@@ -12,7 +12,7 @@ export interface ConvertedMaterial {
   isOmbrel: boolean
 }
 
-/** The materials of a package, each followed by its decals. Library materials come first where they can. */
+/** The materials of a package, each followed by its decals. Physical ones come first where they can. */
 export function convertPackage(data: PackageData, renderOmbrel: boolean): ConvertedMaterial[] {
   const library = new Map(renderOmbrel ? Object.entries(data.nuvexMaterials?.materials ?? {}) : [])
   const convert = (id: string, definition: MaterialDefinition): ConvertedMaterial => {
@@ -24,6 +24,12 @@ export function convertPackage(data: PackageData, renderOmbrel: boolean): Conver
     const better = library.get(id)
     const definition = better && MaterialConverter.isOmbrelMaterial(better) ? better : simple
     const base = convert(id, definition)
+    if (base.material instanceof PackageOmbrelMaterial) {
+      // What only the simple description tells: thin sheets are seen from behind, too, and lines have a colour.
+      const twin = MaterialConverter.convertMaterial(simple, false) as PackagePhongMaterial
+      base.material.side = twin.side
+      base.material.lineColor = twin.color
+    }
     if (data.doubleSided) base.material.side = DoubleSide
     if (!definition.decals) return [base]
 

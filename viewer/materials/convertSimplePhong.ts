@@ -50,7 +50,7 @@ export function convertSimplePhong(
     const textureObj = findAsset(definition, connections?.[0])
     const uri = imageUri(textureObj)
     if (!mapName || !textureObj || !uri) continue
-    material.textureMaps.set(mapName, { mapName, uri, textureObj })
+    material.textureMaps.set(mapName, { mapName, uri, textureObj, isOmbrel: false })
     if (mapName === 'map' && isBlack(color)) color.setScalar(1)
     if (mapName === 'alphaMap') material.transparent = true
   }

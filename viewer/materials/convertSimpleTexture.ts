@@ -5,16 +5,38 @@ import { type MaterialAsset, parseMaterialBoolean, parseMaterialScalar } from '.
 /** Says how a texture of a simple material lies on the surface. */
 export function convertSimpleTexture({ properties }: MaterialAsset, texture: MaterialMap): void {
   texture.invert = parseMaterialBoolean(properties, 'unifiedbitmap_Invert', false)
-  texture.clampS = !parseMaterialBoolean(properties, 'texture_URepeat', true)
-  texture.clampT = !parseMaterialBoolean(properties, 'texture_VRepeat', true)
-  texture.wrapS = texture.clampS ? ClampToEdgeWrapping : RepeatWrapping
-  texture.wrapT = texture.clampT ? ClampToEdgeWrapping : RepeatWrapping
+  const repeats = (name: string) => parseMaterialBoolean(properties, name, true)
+  repeatTexture(texture, repeats('texture_URepeat'), repeats('texture_VRepeat'))
 
   const scalar = (name: string, byDefault: number) => parseMaterialScalar(properties, name, byDefault)
-  const radians = scalar('texture_WAngle', 0)
+  placeTexture(texture, {
+    u: scalar('texture_UScale', 1),
+    v: scalar('texture_VScale', 1),
+    x: scalar('texture_UOffset', 0),
+    y: scalar('texture_VOffset', 0),
+    radians: scalar('texture_WAngle', 0),
+  })
+}
+
+export function repeatTexture(texture: MaterialMap, alongU: boolean, alongV: boolean): void {
+  texture.clampS = !alongU
+  texture.clampT = !alongV
+  texture.wrapS = alongU ? RepeatWrapping : ClampToEdgeWrapping
+  texture.wrapT = alongV ? RepeatWrapping : ClampToEdgeWrapping
+}
+
+interface TexturePlace {
+  /** How often the picture fits into one unit of the texture coordinates. */
+  u: number
+  v: number
+  /** Pictures that it is moved by. */
+  x: number
+  y: number
+  radians: number
+}
+
+export function placeTexture(texture: MaterialMap, { u, v, x, y, radians }: TexturePlace): void {
   const [cos, sin] = [Math.cos(radians), Math.sin(radians)]
-  const [u, v] = [scalar('texture_UScale', 1), scalar('texture_VScale', 1)]
-  const [x, y] = [scalar('texture_UOffset', 0), scalar('texture_VOffset', 0)]
   texture.matrix.set(cos * u, -sin * u, x, sin * v, cos * v, y, 0, 0, 1)
   texture.matrixAutoUpdate = false
 }

@@ -20,12 +20,19 @@ export interface MaterialPropertySet {
   scalars?: Record<string, ValueRecord<number>>
   /** Simple materials hold plain values here. */
   booleans?: Record<string, boolean | ValueRecord<boolean>>
+  integers?: Record<string, ValueRecord<number>>
+  /** The number of the choice. */
+  choicelists?: Record<string, ValueRecord<number>>
+  /** Properties that only a texture can give. */
+  textures?: Record<string, ValueRecord<never>>
   uris?: Record<string, ValueRecord<string>>
 }
 
+export type ValueBlock = keyof MaterialPropertySet
+
 export interface ValueRecord<Value> {
   values?: Value[]
-  units?: string
+  units?: string | number
   connections?: string[]
 }
 
@@ -48,6 +55,16 @@ export function findAsset(
   return assets && key !== undefined && Object.hasOwn(assets, key)
     ? (assets[key] as MaterialAsset)
     : undefined
+}
+
+/** Of a physical material or its textures. */
+export function valueRecord(
+  properties: MaterialPropertySet | undefined,
+  block: ValueBlock,
+  name: string,
+): ValueRecord<unknown> | undefined {
+  const record = properties?.[block]?.[name]
+  return typeof record === 'object' ? record : undefined
 }
 
 export function parseMaterialScalar<Default>(

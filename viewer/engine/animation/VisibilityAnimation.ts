@@ -8,7 +8,7 @@ import type { AnimationTrack, KeyField } from './animationDocument'
 export class VisibilityAnimation extends Animation {
   protected readonly keyTypes = ['vis', 'opa'] as const
   /** The object's own copies, since others share its materials. They stay when the animation ends. */
-  private readonly materials: ViewerMaterial[]
+  private readonly materials: { material: ViewerMaterial; opacity: number; transparent: boolean }[]
 
   constructor(
     private readonly model: RenderModel,
@@ -26,7 +26,10 @@ export class VisibilityAnimation extends Animation {
       copies.set(material, copy)
       frags.setMaterial(fragId, copy)
     }
-    this.materials = Array.from(copies.values())
+    this.materials = Array.from(copies.values(), (material) => {
+      const { opacity, transparent } = material
+      return { material, opacity, transparent }
+    })
     model.mayFade(fragIds)
   }
 
@@ -50,10 +53,13 @@ export class VisibilityAnimation extends Animation {
     this.setOff(step.vis === 0)
   }
 
-  private fade(opacity: number, transparent: boolean): void {
-    const isFaded = opacity < 1
-    for (const material of this.materials) {
-      Object.assign(material, { opacity, transparent, depthWrite: !isFaded })
+  /** Glass stays what it is. */
+  private fade(share: number, isTransparent: boolean): void {
+    const isFaded = share < 1
+    for (const { material, opacity, transparent } of this.materials) {
+      material.opacity = share * opacity
+      material.transparent = transparent || isTransparent
+      material.depthWrite = !isFaded
     }
     this.model.setFaded(this.fragIds, isFaded)
   }

@@ -1,6 +1,8 @@
 import type { Viewer3DImpl } from '../../../engine/Viewer3DImpl'
 import { FrontSide, Vector2 } from '../../../foundation/three'
-import type { PhongMaterial } from '../../../render/PhongMaterial'
+import { PhongMaterial } from '../../../render/PhongMaterial'
+import type { ViewerMaterial } from '../../../render/ViewerMaterial'
+import type { RenderModel } from '../../../scene/RenderModel'
 import { hatchTint } from './hatchTint'
 
 /**
@@ -19,7 +21,7 @@ export const TOP_LAYER = {
 
 /** Device pixels from one hatch line to the next. */
 const HATCH_DISTANCE = 10
-/** A whole and even surface, whatever it is cut through. All share one program: none is compiled during a push. */
+/** A whole and even surface, whatever it is cut through. */
 const CUT_FACE = {
   cutplanes: null,
   side: FrontSide,
@@ -31,19 +33,13 @@ const CUT_FACE = {
   transparent: false,
   opacity: 1,
   alphaTest: 0,
-  metal: false,
   vertexColors: false,
-  map: null,
-  bumpMap: null,
-  normalMap: null,
-  alphaMap: null,
-  specularMap: null,
   decals: null,
 }
 
 /** What cuts are closed with: for each material a hatched one of the same colour. */
 export class CapMaterials {
-  private readonly made = new Map<PhongMaterial, PhongMaterial>()
+  private readonly made = new Map<ViewerMaterial, ViewerMaterial>()
 
   constructor(private readonly engine: Viewer3DImpl) {}
 
@@ -55,11 +51,24 @@ export class CapMaterials {
     }
   }
 
-  of(source: PhongMaterial): PhongMaterial {
+  /**
+   * Links a program for each kind of material, while the first cut is on the screen. Otherwise the first push would wait
+   * for those that only other cuts need.
+   */
+  prepare(models: readonly RenderModel[]): void {
+    if (this.made.size > 0) return
+    const { engine } = this
+    const materials = models.flatMap((model) => engine.matman().materialsOf(model.getData()))
+    const kinds = new Map(materials.map((material) => [Object.keys(material.defines).join(), material]))
+    engine.glrenderer().prepare(Array.from(kinds.values(), (material) => this.of(material)))
+  }
+
+  of(source: ViewerMaterial): ViewerMaterial {
     const known = this.made.get(source)
     if (known) return known
     const material = this.engine.matman().cloneMaterial(source)
-    Object.assign(material, CUT_FACE)
+    Object.assign(material, CUT_FACE, Object.fromEntries(material.mapNames.map((name) => [name, null])))
+    if (material instanceof PhongMaterial) material.metal = false
     material.polygonOffsetUnits = -1 - LAYER_HEIGHT * (this.made.size % LAYERS)
     material.hatchParams = new Vector2(Math.tan(((source.id + 2) * Math.PI) / 8), HATCH_DISTANCE)
     tint(material)
@@ -73,7 +82,7 @@ export class CapMaterials {
   }
 }
 
-function tint(material: PhongMaterial): void {
+function tint(material: ViewerMaterial): void {
   const { r, g, b } = hatchTint.tintColor
   material.hatchTintColor.setRGB(r, g, b)
   material.hatchTintIntensity = hatchTint.tintIntensity

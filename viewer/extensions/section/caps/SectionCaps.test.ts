@@ -19,7 +19,7 @@ type CapMesh = Mesh & { dbId: number; material: PhongMaterial }
 const at = (height: number) => new Plane(new Vector3(0, 0, 1), -height)
 
 function capsOf(...models: RenderModel[]) {
-  const { manager, context } = materialManager()
+  const { manager, host, context } = materialManager()
   const paint = new PhongMaterial({ color: 0xff8000, transparent: true, opacity: 0.3 })
   manager.addMaterial('paint', paint)
   const queue = new RenderScene()
@@ -31,6 +31,7 @@ function capsOf(...models: RenderModel[]) {
   const impl = {
     modelQueue: () => queue,
     matman: () => manager,
+    glrenderer: host.glrenderer,
     renderer: () => context,
     sceneAfter: new Scene(),
     redraw: vi.fn(),

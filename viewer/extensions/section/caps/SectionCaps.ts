@@ -14,7 +14,7 @@ import { TriangulatedSurface } from './TriangulatedSurface'
 
 /** The surface that closes one object, without its geometry. */
 interface Cap extends Pick<FragmentMesh, 'dbId' | 'model' | 'range'> {
-  material: PhongMaterial
+  material: ViewerMaterial
 }
 
 /** Closes the cut of one plane, a few objects a frame, the largest first. */
@@ -38,11 +38,13 @@ export class SectionCaps {
   /** Removes all caps, asks for a new picture if there were any, and begins anew. */
   restart(plane: Plane): void {
     this.remove()
+    const models = this.viewer.impl.modelQueue().getModels()
+    this.materials.prepare(models)
     this.materials.refresh()
     this.plane.copy(plane)
     this.toPlane = makePlaneBasis(plane)
     this.fromPlane = this.toPlane.clone().invert()
-    this.waiting = crossedObjects(this.viewer.impl.modelQueue().getModels(), plane)
+    this.waiting = crossedObjects(models, plane)
   }
 
   /** Goes on for about `ms` milliseconds. True when caps were added. */
@@ -59,7 +61,7 @@ export class SectionCaps {
       const { dbId, model } = object
       const cut = cutObject(object, this.plane, this.toPlane)
       if (!cut) continue
-      lines.add(cut.set, outlineColor(cut.material.color), dbId)
+      lines.add(cut.set, outlineColor((cut.material as Partial<PhongMaterial>).color), dbId)
       const surface = new TriangulatedSurface(cut.set)
       if (surface.indices.length === 0) continue
       caps.push({ dbId, model, range: surfaces.add(surface), material: this.materials.of(cut.material) })

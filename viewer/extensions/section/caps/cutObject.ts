@@ -1,5 +1,5 @@
 import { Box3, type Matrix4, Plane } from '../../../foundation/three'
-import type { PhongMaterial } from '../../../render/PhongMaterial'
+import type { ViewerMaterial } from '../../../render/ViewerMaterial'
 import type { FragmentMesh } from '../../../scene/FragmentList'
 import { ContourSet } from './ContourSet'
 import type { CrossedObject } from './crossedObjects'
@@ -14,10 +14,10 @@ export function cutObject(
   { model, fragIds }: CrossedObject,
   plane: Plane,
   toPlane: Matrix4,
-): { set: ContourSet; material: PhongMaterial } | undefined {
+): { set: ContourSet; material: ViewerMaterial } | undefined {
   const frags = model.getFragmentList()
   const edges: Edge[] = []
-  let material: PhongMaterial | undefined
+  let material: ViewerMaterial | undefined
   for (const fragId of fragIds) {
     const mesh = frags.getVizmesh(fragId)
     if (!mesh || !canBeCut(mesh)) continue
@@ -25,7 +25,7 @@ export function cutObject(
     frags.getWorldBounds(fragId, box)
     raisePlane(plane, box, raised)
     if (intersectBoxPlane(raised, box)) intersectMeshPlane(raised, mesh, edges)
-    if (edges.length > known) material = mesh.material as unknown as PhongMaterial
+    if (edges.length > known) material = mesh.material as unknown as ViewerMaterial
   }
   if (!material) return undefined
   const extent = new Box3()
@@ -40,5 +40,5 @@ export function cutObject(
 /** Lines have no inside, and a material may take no part in cuts. */
 function canBeCut({ geometry, material }: FragmentMesh): boolean {
   const { isLines } = geometry
-  return !isLines && Boolean((material as unknown as PhongMaterial).cutplanes)
+  return !isLines && Boolean((material as unknown as ViewerMaterial).cutplanes)
 }
