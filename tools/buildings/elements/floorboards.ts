@@ -14,8 +14,8 @@ export function floorboards(across: number, along: number, thickness: number): T
   const floor = new Solid()
   const coordinates: number[] = []
   const values: number[] = []
-  const cut = (piece: Solid, middle: number) => {
-    const face = placeInTrunk(values.length)
+  const cut = (piece: Solid, middle: number, board: number) => {
+    const face = placeInTrunk(board)
     const { positions } = piece.mesh()
     for (let at = 0; at < positions.length; at += 3) {
       const [x, y, z] = [positions[at], positions[at + 1], positions[at + 2]]
@@ -25,25 +25,30 @@ export function floorboards(across: number, along: number, thickness: number): T
     floor.add(piece)
   }
 
-  const [width, length] = [across * BOARD.width, along * BOARD.length]
+  const xOf = (row: number) => row * BOARD.width
+  const yOf = (half: number) => (half * BOARD.length) / 2
   for (let row = 0; row < across; row++) {
-    const left = row * BOARD.width
-    const stagger = row % 2
-    for (let i = 0; i < along + stagger; i++) {
-      const start = (i - stagger / 2) * BOARD.length
-      const ends = [Math.max(start, 0), Math.min(start + BOARD.length, length)] as const
-      cut(new Solid().face(corners([left, left + BOARD.width], ends, 0), [0, 0, 1]), left + BOARD.width / 2)
+    // In halves, since the floor would have fine cracks where a corner meets the middle of another board.
+    for (let half = 0; half < 2 * along; half++) {
+      const face = corners([xOf(row), xOf(row + 1)], [yOf(half), yOf(half + 1)], 0)
+      const board = Math.floor((half + (row % 2)) / 2)
+      cut(new Solid().face(face, [0, 0, 1]), xOf(row + 0.5), row * (along + 1) + board)
     }
   }
   // Sides between the boards would shine through their joints.
-  const [top, bottom] = [0, -thickness].map((z) => corners([0, width], [0, length], z))
+  const [top, bottom] = [0, -thickness].map((z) => corners([0, xOf(across)], [0, yOf(2 * along)], z))
   const rest = new Solid().face(bottom, [0, 0, -1])
+  const outward: Point[] = [
+    [0, -1, 0],
+    [1, 0, 0],
+    [0, 1, 0],
+    [-1, 0, 0],
+  ]
   top.forEach((corner, i) => {
     const next = (i + 1) % 4
-    const outward = [[0, -1, 0] as const, [1, 0, 0] as const, [0, 1, 0] as const, [-1, 0, 0] as const][i]
-    rest.face([bottom[i], bottom[next], top[next], corner], outward)
+    rest.face([bottom[i], bottom[next], top[next], corner], outward[i])
   })
-  cut(rest, width / 2)
+  cut(rest, xOf(across / 2), 0)
   return { ...floor.mesh(), uvs: [{ coordinates }], attributes: [{ name: 'UVW', values }] }
 }
 
@@ -57,8 +62,8 @@ function corners([x0, x1]: Flat, [y0, y1]: Flat, z: number): Point[] {
 }
 
 /** Of the middle of a board's upper face. The pith lies 4 to 12 cm away, more or less below it. */
-function placeInTrunk(seed: number): { x: number; y: number; z: number } {
-  const distance = 4 + 8 * random(seed, 1)
-  const angle = 2 * random(seed, 2) - 1
-  return { x: distance * Math.sin(angle), y: distance * Math.cos(angle), z: 1000 * random(seed, 3) }
+function placeInTrunk(board: number): { x: number; y: number; z: number } {
+  const distance = 4 + 8 * random(board, 1)
+  const angle = 2 * random(board, 2) - 1
+  return { x: distance * Math.sin(angle), y: distance * Math.cos(angle), z: 1000 * random(board, 3) }
 }
