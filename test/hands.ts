@@ -71,11 +71,13 @@ async function putFingers(next: Finger[]): Promise<void> {
 /** The browser answers before the page has heard of it. */
 async function cancelTouch(): Promise<void> {
   const heard = new Promise<void>((done) => {
-    window.addEventListener('touchcancel', function hear(event) {
+    const hear = (event: TouchEvent) => {
       if (event.touches.length > 0) return
-      window.removeEventListener('touchcancel', hear)
+      window.removeEventListener('touchcancel', hear, true)
       done()
-    })
+    }
+    // Before anybody who keeps it for himself.
+    window.addEventListener('touchcancel', hear, true)
   })
   fingers = []
   await tellTouch('touchCancel', [])

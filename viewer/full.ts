@@ -10,6 +10,7 @@ import {
 import { LiveReviewClient } from './extensions/live-review/LiveReviewClient'
 import { MeasureExtension } from './extensions/measure/MeasureExtension'
 import { NavToolsExtension } from './extensions/navTools/NavToolsExtension'
+import { BrakkaOrbitExtension } from './extensions/orbitRing/BrakkaOrbitExtension'
 import { SectionExtension } from './extensions/section/SectionExtension'
 import { setUserName } from './extensions/shared/userName'
 import { TarvikExtension } from './extensions/walkTo/TarvikExtension'
@@ -46,6 +47,7 @@ upperFloors.setUserName = setUserName
 theExtensionManager.registerExtension('Kelvoran.Viewing.Collaboration', Collaboration)
 theExtensionManager.registerExtension('Kelvoran.DefaultTools.NavTools', NavToolsExtension)
 theExtensionManager.registerExtension('Kelvoran.Measure', MeasureExtension)
+theExtensionManager.registerExtension('Kelvoran.Viewing.BrakkaOrbit', BrakkaOrbitExtension)
 theExtensionManager.registerExtension('Kelvoran.Section', SectionExtension)
 theExtensionManager.registerExtension('Kelvoran.FirstPerson', FirstPersonExtension)
 theExtensionManager.registerExtension('Kelvoran.Tarvik', TarvikExtension)

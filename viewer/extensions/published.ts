@@ -11,6 +11,9 @@ import { MeasurePanel } from './measure/MeasurePanel'
 import { MeasureTool } from './measure/MeasureTool'
 import { Snapper } from './measure/Snapper'
 import { NavToolsExtension } from './navTools/NavToolsExtension'
+import { BrakkaOrbitExtension } from './orbitRing/BrakkaOrbitExtension'
+import { BrakkaOrbitTool } from './orbitRing/BrakkaOrbitTool'
+import { html } from './orbitRing/html'
 import { ContourSet } from './section/caps/ContourSet'
 import { Edge } from './section/caps/Edge'
 import { hatchTint } from './section/caps/hatchTint'
@@ -43,6 +46,7 @@ export const published = {
   },
   'Kelvoran.Viewing.Extensions.FirstPerson': { FirstPersonExtension, FirstPersonTool },
   'Kelvoran.Viewing.Extensions.Measure': { MeasureExtension, MeasurePanel, MeasureTool, Snapper },
+  'Kelvoran.Viewing.Extensions.BrakkaOrbit': { BrakkaOrbitExtension, BrakkaOrbitTool, html },
   'Kelvoran.Viewing.Extensions.DefaultTools': { NavToolsExtension },
   // The very record of the tint, which a page may change.
   'Kelvoran.Viewing.Extensions.Section': Object.assign(hatchTint, { SectionExtension, SectionTool }),
