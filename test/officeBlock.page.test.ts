@@ -48,7 +48,7 @@ test.each([true, false])(
     await expect
       .poll(() => [...found()].filter(Boolean).sort(), { timeout: 60_000 })
       .toEqual(renderOmbrel ? [...OMBREL_TYPES].sort() : [])
-    await keep('lobbyCut', new Vector3(12, -4, 5), new Vector3(21.6, 6, 2))
+    await keep('lobbyCut', new Vector3(32, -4, 5), new Vector3(21.6, 6, 2))
     expect(viewer.impl.glrenderer().getContext().getError()).toBe(0)
   },
   120_000,
