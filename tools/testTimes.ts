@@ -11,7 +11,10 @@ export class TestTimes implements Reporter {
       for (const test of retried) console.log(`  ${test.module.relativeModuleId} > ${test.fullName}`)
     }
     if (files.length <= SLOWEST) return
-    const times = files.map((file) => ({ name: file.relativeModuleId, seconds: secondsOf(file) }))
+    const times = files.map((file) => ({
+      name: file.relativeModuleId,
+      seconds: file.diagnostic().duration / 1000,
+    }))
     console.log('\nSlowest files:')
     for (const { name, seconds } of times.sort((a, b) => b.seconds - a.seconds).slice(0, SLOWEST)) {
       console.log(`${seconds.toFixed(0).padStart(6)} s  ${name}`)
@@ -21,9 +24,4 @@ export class TestTimes implements Reporter {
 
 function neededAnotherTry(test: TestCase): boolean {
   return (test.diagnostic()?.retryCount ?? 0) > 0
-}
-
-function secondsOf(file: TestModule): number {
-  const { duration, collectDuration, setupDuration, prepareDuration } = file.diagnostic()
-  return (duration + collectDuration + setupDuration + prepareDuration) / 1000
 }

@@ -12,16 +12,19 @@ test('a text comes from the language, else from the caller, else it is the key',
   const tables = new Map<string, (response: Response) => void>()
   vi.stubGlobal('fetch', (url: string) => new Promise((resolve) => tables.set(url, resolve)))
   const called = vi.fn()
-  document.body.innerHTML = `<p data-i18n="<b>"></p><input data-i18n="[placeholder]{0} of {1}">`
+  document.body.innerHTML = `<p data-i18n="Wall"></p><b data-i18n="a page's own">text</b><input data-i18n="[placeholder]{0} of {1}">`
 
   const german = setLanguage('de', called)
   const french = setLanguage('fr', called)
-  tables.get('res/locales/fr/allstrings.json')?.(Response.json({ '{0} of {1}': '{1} : {0}', '@x': {} }))
+  tables.get('res/locales/fr/allstrings.json')?.(
+    Response.json({ '{0} of {1}': '{1} : {0}', Wall: '<b>', '@x': {} }),
+  )
   await french
   tables.get('res/locales/de/allstrings.json')?.(Response.json({ '{0} of {1}': 'late' }))
   await german
   expect(called).toHaveBeenCalledTimes(2)
   expect(document.querySelector('p')?.innerHTML).toBe('&lt;b&gt;')
+  expect(document.querySelector('b')?.textContent).toBe('text')
   expect(document.querySelector('input')?.placeholder).toBe('{1} : {0}')
   expect(runtime.LOCALIZATION_REL_PATH).toBe('res/locales/fr/')
 
