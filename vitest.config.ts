@@ -23,6 +23,7 @@ export default defineConfig({
         test: {
           name: 'rules',
           environment: 'node',
+          setupFiles: 'test/repeatableRandom.ts',
           // Some try thousands of random cases, on a machine that may be busy.
           testTimeout: 30_000,
           include: ['**/*.test.ts'],
