@@ -95,16 +95,18 @@ test('a form outlives the back key, a picker, an upload, a lost network and a re
 })
 
 test('a second tap does not reach what the first one has put under the finger', async () => {
-  const { phone, projectno } = await phoneOfMember({ tasks: [{ title: '放线' }] })
+  // No other walk changes a task of this name.
+  const title = '双击复测'
+  const { phone, projectno } = await phoneOfMember({ tasks: [{ title }] })
   await phone.goto('/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0')
   await tapTwice(phone, phone.getByRole('button', { name: '编辑' }))
-  await phone.getByLabel('进度名称').fill('二次放线')
-  expect(await servers.heard('editTask', { title: '放线' })).toEqual([])
+  await phone.getByLabel('进度名称').fill('放线')
+  expect(await servers.heard('editTask', { title })).toEqual([])
 
   await phone.goto('/view/supplier.html')
   await tapTwice(phone, phone.getByRole('button', { name: '添加供应商' }))
   await phone.getByPlaceholder('填写供应商名称').fill('江北')
-  expect(await titlesOf('getTaskList', { projectno, type: '进度' })).toEqual(['放线'])
+  expect(await titlesOf('getTaskList', { projectno, type: '进度' })).toEqual([title])
 })
 
 test('what was typed is there again when the phone has thrown the page away', async () => {

@@ -135,8 +135,6 @@ export async function tapTwice(phone: Page, button: Locator): Promise<void> {
       touchPoints: type === 'touchStart' ? finger : [],
       timestamp: (start + milliseconds) / 1000,
     })
-    // The page has the click before the next touch, as it has from a finger.
-    if (type === 'touchEnd') await phone.evaluate(() => new Promise((done) => requestAnimationFrame(done)))
   }
   await session.detach()
 }

@@ -47,6 +47,9 @@ function openViewer(width = 900): void {
     disabledExtensions: { measure: true, section: true },
   })
   expect(viewer.start()).toBe(0)
+  // What counts here lies over the picture.
+  viewer.setQualityLevel(false, false)
+  viewer.setGroundShadow(false)
 }
 
 beforeEach(async () => {
