@@ -149,6 +149,7 @@ test('the relay passes on nothing that its sender may not say', async () => {
   for (const room of [annsId, `channel ${annsId}`, '', undefined]) join(room)
   say({ type: 'txt', msg: 'a', roomId: ROOM })
   say({ type: 'private', target: annsId, msg: 'a' })
+  await vi.waitFor(() => expect(heard).toHaveLength(5))
   ann.client.sendPrivateMessage(annsId, 'secret')
   await vi.waitFor(() => expect(arrived).toHaveLength(1))
   expect(arrived.splice(0)).toEqual([{ type: 'private', target: annsId, from: annsId, msg: 'secret' }])
