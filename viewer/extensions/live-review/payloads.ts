@@ -1,22 +1,12 @@
 import type { StateFilter } from '../../core/applyStateFilter'
 import type { ViewerStateRecord } from '../../core/ViewerState'
 import { Ray, Vector3 } from '../../foundation/three'
+import { VIEWER_STATE_FILTER as SAVEPOINT_FILTER } from '../shared/savepoints'
 
 /** What viewers in one review tell each other. Who reads it trusts nothing: a payload is whole, or it is none. */
 
 /** What others learn of this view beside its camera. */
-export const VIEWER_STATE_FILTER: StateFilter = {
-  seedURN: false,
-  objectSet: true,
-  viewport: false,
-  cutplanes: true,
-  renderOptions: {
-    environment: false,
-    ambientOcclusion: false,
-    toneMap: { exposure: false },
-    appearance: false,
-  },
-}
+export const VIEWER_STATE_FILTER: StateFilter = { ...SAVEPOINT_FILTER, viewport: false, cutplanes: true }
 
 /** What others may change here: no settings, which the user's browser would keep. */
 export const RECEIVED_FILTER: StateFilter = { objectSet: true, cutplanes: true }
