@@ -10,10 +10,13 @@ import { tower } from './buildings/tower/tower'
 import { officeDesign } from './design'
 import { officePlan } from './drawings/officePlan/officePlan'
 import { drawPerspective } from './drawings/officePlan/perspective'
+import { modalStudy } from './workpieces/studies/modalStudy'
+import { staticStudy } from './workpieces/studies/staticStudy'
 
 const FOLDER = 'data/models'
-const SOURCES = ['tools/samples.ts', 'tools/buildings', 'test/fixtures']
+const SOURCES = ['tools/samples.ts', 'tools/buildings', 'tools/workpieces', 'test/fixtures']
 const DRAWING_SOURCES = [...SOURCES, 'tools/drawings']
+const SIMULATION = 'Kelvoran.Vendrix.Simulation'
 
 interface Sample {
   id: string
@@ -32,16 +35,16 @@ const SAMPLES: Sample[] = [
     name: 'House',
     file: 'house.vkt',
     extensions: ['Kelvoran.Viewing.Collaboration'],
-    make: building('house', house),
+    make: packaged('house', house),
   },
   {
     id: 'office',
     name: 'Office block',
     file: 'office.vkt',
     extensions: ['Kelvoran.Vendrix.Animation'],
-    make: building('office', office),
+    make: packaged('office', office),
   },
-  { id: 'tower', name: 'Tower', file: 'tower.vkt', make: building('tower', tower) },
+  { id: 'tower', name: 'Tower', file: 'tower.vkt', make: packaged('tower', tower) },
   {
     id: 'plan',
     name: 'Floor plan',
@@ -52,6 +55,20 @@ const SAMPLES: Sample[] = [
       const files = writeDrawing({ ...drawing, images }, { name: 'floor.q2d' })
       return new Map([...files].map(([path, bytes]) => [`officePlan/${path}`, bytes]))
     },
+  },
+  {
+    id: 'static',
+    name: 'Static study',
+    file: 'static.vkt',
+    extensions: [SIMULATION],
+    make: packaged('static', staticStudy),
+  },
+  {
+    id: 'modal',
+    name: 'Modal study',
+    file: 'modal.vkt',
+    extensions: [SIMULATION],
+    make: packaged('modal', modalStudy),
   },
 ]
 
@@ -73,7 +90,7 @@ export async function makeMissingSamples(): Promise<void> {
   writeWhole(join(FOLDER, 'bubble.json'), JSON.stringify(officeDesign(fileOf)))
 }
 
-function building(name: string, describe: () => ModelDescription): () => Map<string, Uint8Array> {
+function packaged(name: string, describe: () => ModelDescription): () => Map<string, Uint8Array> {
   return () => {
     const { vkt, beside } = writeModel(describe(), { folder: `${name}/` })
     return new Map([...beside, [`${name}.vkt`, vkt]])
