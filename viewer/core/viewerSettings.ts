@@ -19,7 +19,7 @@ export interface SettableViewer extends Pick<ExtensionMixin, 'loadExtension' | '
   setClickToSetCOI(on: boolean): void
   hideLines(hide: boolean): void
   // Only a viewer with an interface has these.
-  displayCubrix?(show: boolean): void
+  displayCubrix?(show: boolean, updatePrefs?: boolean): void
   setPropertiesOnSelect?(open: boolean): void
 }
 

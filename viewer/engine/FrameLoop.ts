@@ -227,11 +227,10 @@ export class FrameLoop {
   private drawModels(frame: Frame): void {
     const { engine } = this
     const queue = engine.modelQueue()
-    const drawBatch = (batch: RenderBatch) => this.drawBatch(batch)
-    frame.triangles = queue.renderSome(drawBatch, frame.triangles)
+    this.drawSome(frame)
     if (queue.isDone() && this.phase === RENDER_HIGHLIGHTED) {
       this.startPhase(RENDER_NORMAL)
-      frame.triangles = queue.renderSome(drawBatch, frame.triangles)
+      this.drawSome(frame)
     }
     if (!frame.moved && !this.overlayDirty) frame.shows = 'with occlusion'
     if (!queue.isDone()) {
@@ -276,6 +275,12 @@ export class FrameLoop {
     const { engine, newAfter } = this
     if (newAfter.collect(engine.sceneAfter))
       engine.renderer().renderScenePart(newAfter.scene, true, true, true)
+  }
+
+  private drawSome(frame: Frame): void {
+    const { engine } = this
+    frame.triangles = engine.modelQueue().renderSome((batch) => this.drawBatch(batch), frame.triangles)
+    engine.renderer().finishBatches?.()
   }
 
   private drawBatch(batch: RenderBatch): void {

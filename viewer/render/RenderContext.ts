@@ -21,6 +21,11 @@ import type { ViewerMaterial } from './ViewerMaterial'
 export interface ViewContext extends Pick<RenderContext, keyof RenderContext> {
   /** Sees all that its picture shows, where the viewer's camera sees less. */
   readonly cullCamera?: RenderCamera
+  /**
+   * Called when some batches have been handed over, and before the next pass changes what they draw. Several pictures
+   * may be drawn one after the other until then.
+   */
+  finishBatches?(): void
 }
 
 /**
