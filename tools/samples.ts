@@ -10,6 +10,7 @@ import { tower } from './buildings/tower/tower'
 import { officeDesign } from './design'
 import { officePlan } from './drawings/officePlan/officePlan'
 import { drawPerspective } from './drawings/officePlan/perspective'
+import { milledPart } from './workpieces/milledPart/milledPart'
 import { modalStudy } from './workpieces/studies/modalStudy'
 import { staticStudy } from './workpieces/studies/staticStudy'
 
@@ -45,6 +46,13 @@ const SAMPLES: Sample[] = [
     make: packaged('office', office),
   },
   { id: 'tower', name: 'Tower', file: 'tower.vkt', make: packaged('tower', tower) },
+  {
+    id: 'milledPart',
+    name: 'Milled part',
+    file: 'milledPart.vkt',
+    extensions: ['Kelvoran.Mirelo'],
+    make: packaged('milledPart', milledPart),
+  },
   {
     id: 'plan',
     name: 'Floor plan',

@@ -93,6 +93,27 @@ export class Solid {
     return this
   }
 
+  /** A flat face with holes in it, which looks up or down the third axis. */
+  sheet(
+    plane: Plane,
+    outline: readonly Flat[],
+    depth: number,
+    side: 1 | -1,
+    holes: readonly (readonly Flat[])[] = [],
+  ): this {
+    const lift = LIFT[plane]
+    const [contour, ...inner] = [outline, ...holes].map((ring) => ring.map(([a, b]) => new Vector2(a, b)))
+    const outward = lift(0, 0, side)
+    const first = this.addVertices(
+      [contour, ...inner].flat().map(({ x, y }) => lift(x, y, depth)),
+      () => outward,
+    )
+    for (const [a, b, c] of ShapeUtils.triangulateShape(contour, inner)) {
+      this.triangle(first + a, first + b, first + c, outward)
+    }
+    return this
+  }
+
   /** Draws an outline out along the third axis. Holes go right through. */
   extrude(
     plane: Plane,
@@ -102,21 +123,7 @@ export class Solid {
   ): this {
     const lift = LIFT[plane]
     const rings = [outline, ...holes]
-    const [contour, ...inner] = rings.map((ring) => ring.map(([a, b]) => new Vector2(a, b)))
-    const triangles = ShapeUtils.triangulateShape(contour, inner)
-    const corners = [contour, ...inner].flat()
-    const up = lift(0, 0, 1)
-    const down = lift(0, 0, -1)
-    for (const [depth, outward] of [
-      [from, down],
-      [to, up],
-    ] as const) {
-      const first = this.addVertices(
-        corners.map(({ x, y }) => lift(x, y, depth)),
-        () => outward,
-      )
-      for (const [a, b, c] of triangles) this.triangle(first + a, first + b, first + c, outward)
-    }
+    this.sheet(plane, outline, from, -1, holes).sheet(plane, outline, to, 1, holes)
     rings.forEach((ring, number) => {
       const side = areaOf(ring) > 0 === (number === 0) ? 1 : -1
       ring.forEach(([a, b], i) => {

@@ -23,7 +23,7 @@ interface Contents {
 const MODEL_NODE = 5
 const COLLECTION_NODE = 3
 
-/** Collects the objects of a part from a workshop, and of what is done to it. Metres, with z up. */
+/** Collects the objects of a part from a workshop, and of what is done to it. Z is up. */
 export class Workpiece {
   readonly root: number
   private readonly objects: ModelObject[] = []
