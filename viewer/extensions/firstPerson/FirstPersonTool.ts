@@ -11,9 +11,10 @@ import { Crosshair } from '../shared/Crosshair'
 import { FrameClock } from '../shared/FrameClock'
 import { GamepadModule } from '../shared/gamepad/GamepadModule'
 import { modelScale } from '../shared/modelScale'
+import { SPEED_KEYS, stepOf } from '../shared/stepKeys'
 import { isSteep, turnView } from '../shared/turnView'
 import picture from './firstPerson.png?inline'
-import { DIRECTIONS, SPEEDS, WALKING_KEYS } from './keys'
+import { DIRECTIONS, WALKING_KEYS } from './keys'
 import { WalkingMessages } from './messages'
 
 const CURSOR = `url(${picture}) 12 12, auto`
@@ -130,9 +131,7 @@ export class FirstPersonTool extends DragTool {
   /** Writes into `step`, in the camera's frame. */
   private measureStep(seconds: number): void {
     const { held, speed, scale, wheel } = this
-    step.set(0, 0, 0)
-    for (const [key, direction] of DIRECTIONS) if (held.has(key)) step.add(direction)
-    step.clampScalar(-1, 1)
+    stepOf(held, DIRECTIONS, step)
     step.set(step.x * speed, step.y * VERTICAL_SPEED, step.z * speed).multiplyScalar(seconds)
     step.z -= wheel
     step.multiplyScalar(scale * (held.has(KeyCode.SHIFT) ? SHIFT_FACTOR : 1))
@@ -165,7 +164,7 @@ export class FirstPersonTool extends DragTool {
     // One that is down since before belongs to whoever heard of it first.
     if (!WALKING_KEYS.has(keyCode) || (event.repeat && !held.has(keyCode))) return false
     held.add(keyCode)
-    const direction = SPEEDS.get(keyCode)
+    const direction = SPEED_KEYS.get(keyCode)
     if (direction !== undefined) this.adjustSpeed(direction)
     return true
   }

@@ -3,10 +3,10 @@ import { Vector3 } from '../../../foundation/three'
 import type { UnifiedCamera } from '../../../navigation/UnifiedCamera'
 import { upOfView } from '../../../navigation/viewAxes'
 import type { GuiViewer3D } from '../../../ui/gui/GuiViewer3D'
-import { HudMessage } from '../../../ui/widgets/HudMessage'
 import { FrameClock } from '../FrameClock'
 import { modelScale } from '../modelScale'
 import { Savepoints } from '../savepoints'
+import { TimedMessage } from '../TimedMessage'
 import { turnView } from '../turnView'
 import { PAD_BUTTONS, type PadAction } from './buttons'
 
@@ -43,12 +43,13 @@ export class GamepadModule {
   /** Units that the shoulder buttons lift the camera by in this frame. */
   private lift = 0
   private step = 0
-  private messageEnd = Number.POSITIVE_INFINITY
   private readonly clock = new FrameClock()
   private readonly savepoints: Savepoints
+  private readonly message: TimedMessage
 
   constructor(private readonly viewer: Viewer3D) {
     this.savepoints = new Savepoints(viewer)
+    this.message = new TimedMessage(viewer)
   }
 
   activate(toolName: string): void {
@@ -75,7 +76,7 @@ export class GamepadModule {
     const { navigation } = this.viewer
     const camera = navigation.getCamera()
     const seconds = this.clock.read()
-    if (performance.now() >= this.messageEnd) this.endMessage()
+    this.message.update()
     const pad = findPad()
     if (!pad) this.letGo()
     if (!pad || !camera) return camera
@@ -137,12 +138,7 @@ export class GamepadModule {
     }
     this.pressed.clear()
     this.ignored.clear()
-    this.endMessage()
-  }
-
-  private endMessage(): void {
-    if (this.messageEnd < Number.POSITIVE_INFINITY) HudMessage.dismiss()
-    this.messageEnd = Number.POSITIVE_INFINITY
+    this.message.hide()
   }
 
   private readonly actions: Record<PadAction, (value: number) => void> = {
@@ -178,12 +174,8 @@ export class GamepadModule {
     deselect: () => this.viewer.clearSelection(),
     lockHeight: () => {
       this.isHeightLocked = !this.isHeightLocked
-      HudMessage.dismiss()
-      HudMessage.displayMessage(this.viewer.container, {
-        msgTitleKey: 'View Orientation Drag Mode Toggled',
-        messageKey: this.isHeightLocked ? 'Vertical Lock Mode' : 'Fly mode',
-      })
-      this.messageEnd = performance.now() + MESSAGE_TIME
+      const messageKey = this.isHeightLocked ? 'Vertical Lock Mode' : 'Fly mode'
+      this.message.show({ msgTitleKey: 'View Orientation Drag Mode Toggled', messageKey }, MESSAGE_TIME)
     },
     sink: () => {
       this.lift -= this.step
