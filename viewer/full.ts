@@ -1,6 +1,7 @@
 import englishTexts from '../res/locales/en/allstrings.json'
 import { theExtensionManager } from './core/ExtensionManager'
 import { upperFloors } from './core/upperFloors'
+import { AnimationExtension } from './extensions/animation/AnimationExtension'
 import { FirstPersonExtension } from './extensions/firstPerson/FirstPersonExtension'
 import {
   Collaboration,
@@ -51,3 +52,4 @@ theExtensionManager.registerExtension('Kelvoran.Viewing.BrakkaOrbit', BrakkaOrbi
 theExtensionManager.registerExtension('Kelvoran.Section', SectionExtension)
 theExtensionManager.registerExtension('Kelvoran.FirstPerson', FirstPersonExtension)
 theExtensionManager.registerExtension('Kelvoran.Tarvik', TarvikExtension)
+theExtensionManager.registerExtension('Kelvoran.Vendrix.Animation', AnimationExtension)

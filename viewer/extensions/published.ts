@@ -1,3 +1,4 @@
+import { AnimationExtension } from './animation/AnimationExtension'
 import { FirstPersonExtension } from './firstPerson/FirstPersonExtension'
 import { FirstPersonTool } from './firstPerson/FirstPersonTool'
 import { Collaboration } from './live-review/Collaboration'
@@ -51,6 +52,7 @@ export const published = {
   // The very record of the tint, which a page may change.
   'Kelvoran.Viewing.Extensions.Section': Object.assign(hatchTint, { SectionExtension, SectionTool }),
   'Kelvoran.Viewing.Extensions.Tarvik': { TarvikExtension, TarvikTool },
+  'Kelvoran.Viewing.Extensions.Vendrix': { AnimationExtension },
   'Kelvoran.Viewing.Private': {
     config,
     setUserName,
