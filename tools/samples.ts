@@ -35,7 +35,7 @@ const SAMPLES: Sample[] = [
     id: 'house',
     name: 'House',
     file: 'house.vkt',
-    extensions: ['Kelvoran.Viewing.Collaboration'],
+    extensions: ['Kelvoran.Viewing.Collaboration', 'Kelvoran.VR'],
     make: packaged('house', house),
   },
   {

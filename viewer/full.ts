@@ -14,6 +14,7 @@ import { NavToolsExtension } from './extensions/navTools/NavToolsExtension'
 import { BrakkaOrbitExtension } from './extensions/orbitRing/BrakkaOrbitExtension'
 import { SectionExtension } from './extensions/section/SectionExtension'
 import { setUserName } from './extensions/shared/userName'
+import { VRExtension } from './extensions/vr/VRExtension'
 import { TarvikExtension } from './extensions/walkTo/TarvikExtension'
 import { useEnglishTexts } from './foundation/i18n'
 import { ViewerObjectContextMenu } from './ui/panels/ViewerObjectContextMenu'
@@ -53,3 +54,4 @@ theExtensionManager.registerExtension('Kelvoran.Section', SectionExtension)
 theExtensionManager.registerExtension('Kelvoran.FirstPerson', FirstPersonExtension)
 theExtensionManager.registerExtension('Kelvoran.Tarvik', TarvikExtension)
 theExtensionManager.registerExtension('Kelvoran.Vendrix.Animation', AnimationExtension)
+theExtensionManager.registerExtension('Kelvoran.VR', VRExtension)

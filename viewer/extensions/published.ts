@@ -32,6 +32,8 @@ import { GamepadModule } from './shared/gamepad/GamepadModule'
 import { MessageClient } from './shared/MessageClient'
 import { P2PClient } from './shared/P2PClient'
 import { config, setUserName } from './shared/userName'
+import { VRExtension } from './vr/VRExtension'
+import { VRTool } from './vr/VRTool'
 import { TarvikExtension } from './walkTo/TarvikExtension'
 import { TarvikTool } from './walkTo/TarvikTool'
 
@@ -53,6 +55,7 @@ export const published = {
   'Kelvoran.Viewing.Extensions.Section': Object.assign(hatchTint, { SectionExtension, SectionTool }),
   'Kelvoran.Viewing.Extensions.Tarvik': { TarvikExtension, TarvikTool },
   'Kelvoran.Viewing.Extensions.Vendrix': { AnimationExtension },
+  'Kelvoran.Viewing.Extensions.VR': { VRExtension, VRTool },
   'Kelvoran.Viewing.Private': {
     config,
     setUserName,

@@ -269,6 +269,11 @@ export class GuiViewer3D extends Viewer3D {
     return Boolean(this.scene?.isFilled)
   }
 
+  /** What the toolbar is filled for. */
+  getSceneKind(): SceneKind | null {
+    return this.scene?.kind ?? null
+  }
+
   private openScene(kind: SceneKind): void {
     this.createUI(kind)
     const disabled = (this.config?.disabledExtensions ?? {}) as DisabledExtensions

@@ -44,6 +44,8 @@ export interface ToolButton {
   widerThan?: number
   /** What the navigation must allow. */
   action?: NavigationAction
+  /** Drawings have no use for it, and don't get it. */
+  isFor3D?: boolean
   /** Ids of what stays on when it is switched on. Buttons without such a list leave each other alone, and all others. */
   beside?: readonly string[]
   /** It stays in a toolbar that is collapsed. */
@@ -65,7 +67,10 @@ export interface PlacedButton {
  */
 export function addToolButton(viewer: Viewer3D, button: ToolButton): () => void {
   const own = new Belongings(viewer)
-  own.add(whenToolbarReady(viewer, (gui) => placeButton(gui, button, own)))
+  const place = (gui: GuiViewer3D) => {
+    if (!button.isFor3D || gui.getSceneKind() === '3d') placeButton(gui, button, own)
+  }
+  own.add(whenToolbarReady(viewer, place))
   return () => own.release()
 }
 

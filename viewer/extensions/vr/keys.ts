@@ -1,0 +1,14 @@
+import { Vector3 } from '../../foundation/three'
+import { KeyCode } from '../../shared/keyCodes'
+import { SPEED_KEYS, STEP_KEYS, type StepKeys } from '../shared/stepKeys'
+
+export const DIRECTIONS: StepKeys = new Map([
+  ...STEP_KEYS,
+  [KeyCode.q, new Vector3(0, -1, 0)],
+  [KeyCode.e, new Vector3(0, 1, 0)],
+])
+
+const OTHERS = [KeyCode.TAB, KeyCode.SHIFT, KeyCode.CONTROL, KeyCode.ALT, KeyCode.SPACE, KeyCode.h]
+
+/** All that the tools below do not get. */
+export const VR_KEYS: ReadonlySet<number> = new Set([...DIRECTIONS.keys(), ...SPEED_KEYS.keys(), ...OTHERS])
