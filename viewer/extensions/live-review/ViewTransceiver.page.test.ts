@@ -24,6 +24,8 @@ async function openPlace(): Promise<Place> {
   const viewer = openViewer()
   await loadSample(viewer, 'house')
   const client = await openClient('elsewhere')
+  client.join(ROOM)
+  await vi.waitFor(() => expect(client.getChannelInfo(ROOM)?.users.length).toBeGreaterThan(0))
   const view = new ViewTransceiver(client)
   const control: string[] = []
   view.addEventListener('controlChange', ({ data }) => control.push(data.lastInControl))
@@ -53,12 +55,9 @@ function turn({ viewer, view }: Place, x: number): void {
   viewer.navigation.setPosition(new Vector3(x, -30, 15))
 }
 
+/** Both are in the channel already, so that nobody has control. */
 beforeEach(async () => {
-  for (const { viewer, view, client } of [ann, bob]) {
-    view.attach(viewer)
-    client.join(ROOM)
-    await vi.waitFor(() => expect(client.getChannelInfo(ROOM)?.users.length).toBeGreaterThan(0))
-  }
+  for (const { viewer, view } of [ann, bob]) view.attach(viewer)
   await settled(ann.viewer)
   await settled(bob.viewer)
   ann.control.length = bob.control.length = passed.length = 0
