@@ -47,6 +47,7 @@ export default defineConfig({
             'hammerjs',
             'delaunator',
             '@kninnug/constrainautor',
+            'uqr',
           ],
         },
         test: {

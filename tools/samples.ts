@@ -35,7 +35,7 @@ const SAMPLES: Sample[] = [
     id: 'house',
     name: 'House',
     file: 'house.vkt',
-    extensions: ['Kelvoran.Viewing.Collaboration', 'Kelvoran.VR'],
+    extensions: ['Kelvoran.Viewing.Collaboration', 'Kelvoran.VR', 'Kelvoran.Viewing.RemoteControl'],
     make: packaged('house', house),
   },
   {

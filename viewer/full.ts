@@ -12,6 +12,7 @@ import { LiveReviewClient } from './extensions/live-review/LiveReviewClient'
 import { MeasureExtension } from './extensions/measure/MeasureExtension'
 import { NavToolsExtension } from './extensions/navTools/NavToolsExtension'
 import { BrakkaOrbitExtension } from './extensions/orbitRing/BrakkaOrbitExtension'
+import { RemoteControl } from './extensions/remote/RemoteControl'
 import { SectionExtension } from './extensions/section/SectionExtension'
 import { setUserName } from './extensions/shared/userName'
 import { VRExtension } from './extensions/vr/VRExtension'
@@ -55,3 +56,4 @@ theExtensionManager.registerExtension('Kelvoran.FirstPerson', FirstPersonExtensi
 theExtensionManager.registerExtension('Kelvoran.Tarvik', TarvikExtension)
 theExtensionManager.registerExtension('Kelvoran.Vendrix.Animation', AnimationExtension)
 theExtensionManager.registerExtension('Kelvoran.VR', VRExtension)
+theExtensionManager.registerExtension('Kelvoran.Viewing.RemoteControl', RemoteControl)

@@ -15,6 +15,7 @@ import { NavToolsExtension } from './navTools/NavToolsExtension'
 import { BrakkaOrbitExtension } from './orbitRing/BrakkaOrbitExtension'
 import { BrakkaOrbitTool } from './orbitRing/BrakkaOrbitTool'
 import { html } from './orbitRing/html'
+import { RemoteControl } from './remote/RemoteControl'
 import { ContourSet } from './section/caps/ContourSet'
 import { Edge } from './section/caps/Edge'
 import { hatchTint } from './section/caps/hatchTint'
@@ -39,7 +40,7 @@ import { TarvikTool } from './walkTo/TarvikTool'
 
 /** What classic host pages find of this floor, by the path of the namespace. */
 export const published = {
-  'Kelvoran.Viewing.Extensions': { GamepadModule },
+  'Kelvoran.Viewing.Extensions': { GamepadModule, RemoteControl },
   'Kelvoran.Viewing.Extensions.Collaboration': {
     Collaboration,
     ViewTransceiver,

@@ -1,19 +1,19 @@
 import { Belongings } from '../../core/Belongings'
-import { ErrorHandler } from '../../core/ErrorHandler'
 import { Extension } from '../../core/Extension'
 import { getParameterByName } from '../../foundation/pageAddress'
 import { runtime } from '../../foundation/runtime'
 import { pathToURL } from '../../loading/pathToURL'
-import { ErrorCodes } from '../../shared/errorCodes'
 import { MODEL_ROOT_LOADED_EVENT } from '../../shared/eventNames'
 import { addToolButton } from '../../ui/gui/toolButton'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
 import { MessageClient } from '../shared/MessageClient'
 import { type Accept, P2PClient } from '../shared/P2PClient'
+import { reportLostServer } from '../shared/reportLostServer'
 import { whenSocketClientReady } from '../shared/socketClient'
+import { useTool } from '../shared/useTool'
 import { CollabPromptBox } from './CollabPromptBox'
 import { DockingCollabPanel } from './DockingCollabPanel'
-import { interceptInput } from './interceptInput'
+import { InteractionInterceptor } from './InteractionInterceptor'
 import { ViewTransceiver } from './ViewTransceiver'
 
 export interface CollaborationOptions {
@@ -106,7 +106,7 @@ export class Collaboration extends Extension {
     const { viewer, viewtx } = this
     if (this.review || !viewtx) return
     this.review = new Belongings(viewer)
-    this.review.add(interceptInput(viewer, viewtx))
+    this.review.add(useTool(viewer, new InteractionInterceptor(viewtx)))
     this.review.listen(MODEL_ROOT_LOADED_EVENT, () => this.join())
     this.join()
     this.showState()
@@ -141,8 +141,7 @@ export class Collaboration extends Extension {
 
   /** Also a failure of somebody else who shares the connection. */
   private fail(error: unknown): void {
-    const { message, type } = (error ?? {}) as { message?: string; type?: string }
-    ErrorHandler.reportError(this.viewer.container, ErrorCodes.RTC_ERROR, message ?? type ?? String(error))
+    reportLostServer(this.viewer.container, error)
     this.close()
     this.client?.disconnect()
   }

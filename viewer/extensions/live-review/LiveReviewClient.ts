@@ -4,7 +4,8 @@ import type { Viewer3D } from '../../core/Viewer3D'
 import { MessageClient } from '../shared/MessageClient'
 import { P2PClient } from '../shared/P2PClient'
 import { whenSocketClientReady } from '../shared/socketClient'
-import { interceptInput } from './interceptInput'
+import { useTool } from '../shared/useTool'
+import { InteractionInterceptor } from './InteractionInterceptor'
 import { ViewTransceiver } from './ViewTransceiver'
 
 /** Lets a viewer take part in a review by script. The session id names the channel. */
@@ -42,7 +43,7 @@ export class LiveReviewClient implements ViewerPart {
     transceiver.attach(this.viewer)
     client.join(sessionId)
     this.stopIntercepting()
-    this.stopIntercepting = interceptInput(this.viewer, transceiver)
+    this.stopIntercepting = useTool(this.viewer, new InteractionInterceptor(transceiver))
   }
 
   private open(): MessageClient {

@@ -18,9 +18,12 @@ export const VIEWER_STATE_FILTER = {
 /** Views that the user has kept, to walk through in a circle. */
 export class Savepoints {
   private readonly kept: ViewerStateRecord[] = []
-  private index = 0
 
-  constructor(private readonly viewer: Viewer3D) {}
+  /** `index` is where the user stands: at the oldest view, or with -1 just before it. */
+  constructor(
+    private readonly viewer: Viewer3D,
+    private index = 0,
+  ) {}
 
   keep(): void {
     this.kept.push(this.viewer.viewerState.getState(VIEWER_STATE_FILTER))

@@ -24,7 +24,7 @@ export function socketClient(): OpenSocket | undefined {
 }
 
 /** Runs `use` as soon as the page has a socket client, at once if it has. The answer ends the wait. */
-export function whenSocketClientReady(use: () => void): () => void {
+export function whenSocketClientReady(use: () => void, fail?: (error: Error) => void): () => void {
   if (socketClient()) {
     use()
     return () => {}
@@ -37,8 +37,9 @@ export function whenSocketClientReady(use: () => void): () => void {
     () => {
       if (!end.signal.aborted) use()
     },
-    () => {
+    (error) => {
       loading = undefined
+      if (!end.signal.aborted) fail?.(error)
     },
   )
   return () => end.abort()

@@ -8,6 +8,7 @@ import { modelScale } from '../modelScale'
 import { Savepoints } from '../savepoints'
 import { TimedMessage } from '../TimedMessage'
 import { turnView } from '../turnView'
+import { aimedObject, goHome, showWhole, toggleAimedObject } from '../viewCommands'
 import { PAD_BUTTONS, type PadAction } from './buttons'
 
 /** Sticks and triggers rest nowhere exactly. */
@@ -142,15 +143,10 @@ export class GamepadModule {
   }
 
   private readonly actions: Record<PadAction, (value: number) => void> = {
-    select: () => {
-      const { impl } = this.viewer
-      const hit = impl.hitTestViewport({ x: 0, y: 0 })
-      if (!hit) this.viewer.clearSelection()
-      else if (hit.dbId !== undefined) impl.selector.toggleSelection(hit.dbId, hit.model)
-    },
+    select: () => toggleAimedObject(this.viewer),
     hide: () => {
       const { viewer } = this
-      const { dbId, model } = viewer.impl.hitTestViewport({ x: 0, y: 0 }) ?? {}
+      const { dbId, model } = aimedObject(viewer) ?? {}
       if (dbId === undefined || model !== viewer.model) return
       if (viewer.getHiddenNodes().includes(dbId)) viewer.show(dbId)
       else viewer.hide(dbId)
@@ -162,15 +158,8 @@ export class GamepadModule {
       const panel = (this.viewer as Partial<GuiViewer3D>).getPropertyPanel?.(true)
       panel?.setVisible(!panel.isVisible())
     },
-    goHome: () => {
-      this.viewer.navigation.setRequestHomeView(true)
-      this.actions.showAll(0)
-    },
-    showAll: () => {
-      this.viewer.showAll()
-      this.viewer.clearSelection()
-      this.viewer.explode(0)
-    },
+    goHome: () => goHome(this.viewer),
+    showAll: () => showWhole(this.viewer),
     deselect: () => this.viewer.clearSelection(),
     lockHeight: () => {
       this.isHeightLocked = !this.isHeightLocked

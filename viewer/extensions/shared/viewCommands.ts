@@ -1,0 +1,25 @@
+import type { Viewer3D } from '../../core/Viewer3D'
+
+/** What lies in the middle of the view, under the crosshair. */
+export function aimedObject({ impl }: Viewer3D) {
+  return impl.hitTestViewport({ x: 0, y: 0 })
+}
+
+/** Selects it or lets go of it. Aiming at nothing lets go of everything. */
+export function toggleAimedObject(viewer: Viewer3D): void {
+  const hit = aimedObject(viewer)
+  if (!hit) viewer.clearSelection()
+  else if (hit.dbId !== undefined) viewer.impl.selector.toggleSelection(hit.dbId, hit.model)
+}
+
+/** The whole model, as it was when it was opened. */
+export function goHome(viewer: Viewer3D): void {
+  viewer.navigation.setRequestHomeView(true)
+  showWhole(viewer)
+}
+
+export function showWhole(viewer: Viewer3D): void {
+  viewer.showAll()
+  viewer.clearSelection()
+  viewer.explode(0)
+}
