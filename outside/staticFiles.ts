@@ -36,6 +36,10 @@ export const appFile = (path: string) => fileBelow(APP, path)
 export const demoFile = (path: string) =>
   path.startsWith('demo/') ? fileBelow(DEMO, path.slice('demo/'.length) || 'index.html') : undefined
 
+/** The page that steers a viewer from another device, and what belongs to it. */
+export const controllerFile = (path: string) =>
+  path.startsWith('rc.') ? fileBelow('outside/controller', path) : undefined
+
 /** A model package by its path on the resource server, or a file that lies beside one. */
 export const modelFile = (path: string) =>
   path.startsWith('models/') ? fileBelow(MODELS, path.slice('models/'.length)) : undefined

@@ -6,7 +6,7 @@ import { makeMissingSamples } from './samples'
 const port = Number(process.env.PORT ?? 8080)
 
 /** What the stand-ins answer. All else is a page, or a part of one. */
-const OUTSIDE = '^/$|^/(?:user|functions|model)\\?|^/(?:res|file|static|models|sms)/'
+const OUTSIDE = '^/$|^/(?:user|functions|model)\\?|^/(?:res|file|static|models|sms)/|^/rc\\.'
 
 /** Serves the pages from their sources: a change shows at once, without a build. */
 await makeMissingSamples()
