@@ -15,6 +15,7 @@ import { BrakkaOrbitExtension } from './extensions/orbitRing/BrakkaOrbitExtensio
 import { RemoteControl } from './extensions/remote/RemoteControl'
 import { SectionExtension } from './extensions/section/SectionExtension'
 import { setUserName } from './extensions/shared/userName'
+import { Simulation } from './extensions/simulation/Simulation'
 import { VRExtension } from './extensions/vr/VRExtension'
 import { TarvikExtension } from './extensions/walkTo/TarvikExtension'
 import { useEnglishTexts } from './foundation/i18n'
@@ -57,3 +58,4 @@ theExtensionManager.registerExtension('Kelvoran.Tarvik', TarvikExtension)
 theExtensionManager.registerExtension('Kelvoran.Vendrix.Animation', AnimationExtension)
 theExtensionManager.registerExtension('Kelvoran.VR', VRExtension)
 theExtensionManager.registerExtension('Kelvoran.Viewing.RemoteControl', RemoteControl)
+theExtensionManager.registerExtension('Kelvoran.Vendrix.Simulation', Simulation)

@@ -33,6 +33,11 @@ import { GamepadModule } from './shared/gamepad/GamepadModule'
 import { MessageClient } from './shared/MessageClient'
 import { P2PClient } from './shared/P2PClient'
 import { config, setUserName } from './shared/userName'
+import { GalleryPanel } from './simulation/GalleryPanel'
+import { SimModelStructurePanel } from './simulation/SimModelStructurePanel'
+import { SimSetupPanel } from './simulation/SimSetupPanel'
+import { Simulation } from './simulation/Simulation'
+import { latestDef, SimulationDef } from './simulation/SimulationDef'
 import { VRExtension } from './vr/VRExtension'
 import { VRTool } from './vr/VRTool'
 import { TarvikExtension } from './walkTo/TarvikExtension'
@@ -57,6 +62,14 @@ export const published = {
   'Kelvoran.Viewing.Extensions.Tarvik': { TarvikExtension, TarvikTool },
   'Kelvoran.Viewing.Extensions.Vendrix': { AnimationExtension },
   'Kelvoran.Viewing.Extensions.VR': { VRExtension, VRTool },
+  'Kelvoran.Viewing.Extensions.VendrixSim': {
+    Simulation,
+    SimulationDef,
+    GalleryPanel,
+    SimModelStructurePanel,
+    SimSetupPanel,
+    $getObjectTree: latestDef,
+  },
   'Kelvoran.Viewing.Private': {
     config,
     setUserName,

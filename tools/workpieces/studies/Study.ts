@@ -73,7 +73,7 @@ export class Study {
   }
 
   describe(): ModelDescription {
-    return this.workpiece.describe({ cameras: [view([1.3, -1.9, 0.9], [LENGTH / 2, 0, 0])] })
+    return this.workpiece.describe({ cameras: [view([1.25, -1.6, 0.75], [0.7 * LENGTH, 0, -0.03])] })
   }
 
   /** Viewers read the name among the properties, and show it by the locale key that it is. */

@@ -5,7 +5,7 @@ import { LENGTH, SIDE } from './beam'
 
 /** The bar's pieces along its length and over its height. */
 const COLUMNS = 40
-const LAYERS = 8
+const LAYERS = 12
 
 /** How many pieces these are, and how many corners. */
 export const COUNTS = { Elements: COLUMNS * LAYERS, Nodes: 2 * (COLUMNS + 1) * (LAYERS + 1) }

@@ -8,7 +8,7 @@ const YIELD_STRENGTH = 235e6
 /** More than this is safe enough to be all the same. */
 const HIGHEST_SAFETY = 15
 /** The bar bends so little that nobody would see it. */
-const EXAGGERATION = 30
+const EXAGGERATION = 20
 
 /** A steel bar that a force bends: how much it is strained, and how far it gives way. */
 export function staticStudy(): ModelDescription {

@@ -1,0 +1,206 @@
+import { Belongings } from '../../core/Belongings'
+import { Extension } from '../../core/Extension'
+import type { ViewerStateRecord } from '../../core/ViewerState'
+import { GEOMETRY_LOADED_EVENT, MODEL_ROOT_LOADED_EVENT } from '../../shared/eventNames'
+import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
+import { addToolButton, type Switch, type ToolButton } from '../../ui/gui/toolButton'
+import type { StructureOptions } from '../../ui/panels/ModelStructurePanel'
+import type { Button } from '../../ui/toolbar/Button'
+import type { DockingPanel } from '../../ui/widgets/DockingPanel'
+import { BorrowedLooks } from '../shared/BorrowedLooks'
+import { GalleryPanel } from './GalleryPanel'
+import { SimModelStructurePanel } from './SimModelStructurePanel'
+import { SimSetupPanel } from './SimSetupPanel'
+import type { SimulationDef } from './SimulationDef'
+
+/** "Photo Booth" lights all sides evenly: the colours of a plot stay those of its scale. */
+const LIGHT_PRESET = 4
+
+const RESULTS_BUTTON: ToolButton = {
+  id: 'toolbar-simulation',
+  tip: 'Simulation Results',
+  icon: 'toolbar-simulationIcon',
+  group: 'settingsTools',
+  before: 'toolbar-propertiesTool',
+}
+
+const SETUP_BUTTON: ToolButton = {
+  id: 'toolbar-simulation-setup',
+  tip: 'Simulation Setup',
+  icon: 'toolbar-simulationSetupIcon',
+  group: 'settingsTools',
+  isFirst: true,
+}
+
+interface SimulationOptions extends StructureOptions {
+  /** The model browser leaves out what belongs to the simulation. */
+  useModelPanel?: boolean
+  /** A tree of loads and constraints, and its button. */
+  useSetupPanel?: boolean
+}
+
+/** Shows the strength or vibration study that a model brings along. */
+export class Simulation extends Extension {
+  galleryPanel: GalleryPanel | null = null
+  simButton: Button | null = null
+  simSetupButton: Button | null = null
+  simSetupPanel: SimSetupPanel | null = null
+  modelStructurePanel: SimModelStructurePanel | null = null
+  readonly useModelPanel: boolean = this.settings.useModelPanel ?? true
+  readonly useSetupPanel: boolean = this.settings.useSetupPanel ?? true
+  /** What goes when the next model comes. */
+  private readonly ofModel = new Belongings(this.viewer)
+  private looks: BorrowedLooks | null = null
+  private showSetupState = () => {}
+
+  private get settings(): SimulationOptions {
+    return this.options ?? {}
+  }
+
+  override load(): boolean {
+    const { own, viewer } = this
+    if (!(viewer instanceof GuiViewer3D)) {
+      console.warn('The simulation extension needs a viewer with an interface.')
+      return false
+    }
+    const gallery = new GalleryPanel(viewer)
+    this.galleryPanel = gallery
+    keepPanel(viewer, gallery, own)
+    const switches = switchOf(
+      () => gallery,
+      (show) => gallery.addVisibilityListener(show),
+    )
+    const onMade = (button: Button) => {
+      this.simButton = button
+    }
+    own.add(addToolButton(viewer, { ...RESULTS_BUTTON, switches, onMade }))
+    own.add(() => this.ofModel.release())
+
+    if (viewer.model?.isLoadDone()) {
+      own.listen(MODEL_ROOT_LOADED_EVENT, () => {
+        this.ofModel.release()
+        this.showResultsDlg(false)
+        this.initIfLoaded()
+      })
+      this.initIfLoaded()
+      return true
+    }
+    const wait = new Belongings(viewer)
+    own.add(() => wait.release())
+    wait.listen(GEOMETRY_LOADED_EVENT, () => {
+      wait.release()
+      this.initIfLoaded()
+    })
+    return true
+  }
+
+  override unload(): boolean {
+    super.unload()
+    this.galleryPanel = this.modelStructurePanel = null
+    this.simButton = this.simSetupButton = null
+    return true
+  }
+
+  /** A saved view brings looks of its own. */
+  override restoreState(_viewerState: ViewerStateRecord, _immediate?: boolean): boolean {
+    this.looks?.showAgain()
+    return true
+  }
+
+  simData(): SimulationDef | null {
+    return this.galleryPanel?.simDef ?? null
+  }
+
+  private initIfLoaded(): void {
+    const { own, viewer } = this
+    const { model } = viewer
+    if (!model || model.is2d()) return
+    const { signal } = own
+    model.getObjectTree((tree) => {
+      if (!signal.aborted && viewer.model === model) this.galleryPanel?.initModel(tree, this)
+    })
+  }
+
+  // --- For the gallery panel, which knows when there is something to show -------------------------------------
+
+  showResultsDlg(show: boolean): void {
+    this.simButton?.setVisible(show)
+    this.galleryPanel?.setVisible(show)
+  }
+
+  applySettings(): void {
+    const { ofModel, viewer } = this
+    if (!this.looks) {
+      this.looks = new BorrowedLooks(viewer, ofModel)
+      ofModel.add(() => {
+        this.looks = null
+      })
+    }
+    this.looks.show(LIGHT_PRESET)
+  }
+
+  /** The trees leave out objects by their kind, so they come when all are sorted. */
+  initPanels(): void {
+    if (this.useModelPanel) this.initModelBrowser()
+    if (this.useSetupPanel) this.initSetupPanel()
+  }
+
+  initModelBrowser(): void {
+    const { galleryPanel, own, settings } = this
+    const viewer = this.viewer as GuiViewer3D
+    const panel = new SimModelStructurePanel(this, 'Simulation Model Structure Loading', settings)
+    panel.setGallery(galleryPanel)
+    const isOpen = viewer.modelstructure?.isVisible() ?? false
+    viewer.setModelStructurePanel(panel)
+    if (isOpen) panel.setVisible(true)
+    if (!this.modelStructurePanel) {
+      own.add(() => {
+        if (viewer.modelstructure === this.modelStructurePanel) viewer.setModelStructurePanel(null)
+      })
+    }
+    this.modelStructurePanel = panel
+  }
+
+  initSetupPanel(): void {
+    const { galleryPanel, ofModel, own, settings } = this
+    const viewer = this.viewer as GuiViewer3D
+    const panel = new SimSetupPanel(this, 'Simulation Setup Loading', settings)
+    panel.setGallery(galleryPanel)
+    panel.setModel(galleryPanel?.instanceTree ?? null)
+    panel.addVisibilityListener(() => this.showSetupState())
+    this.simSetupPanel = panel
+    ofModel.add(() => {
+      this.simSetupPanel = null
+    })
+    keepPanel(viewer, panel, ofModel)
+    if (this.simSetupButton) return
+    const switches = switchOf(
+      () => this.simSetupPanel,
+      (show) => {
+        this.showSetupState = show
+      },
+    )
+    const onMade = (button: Button) => {
+      this.simSetupButton = button
+    }
+    own.add(addToolButton(viewer, { ...SETUP_BUTTON, switches, onMade }))
+  }
+}
+
+/** The panel closes before it goes, so that its button knows. */
+function keepPanel(viewer: GuiViewer3D, panel: DockingPanel, own: Belongings): void {
+  viewer.addPanel(panel)
+  own.add(() => {
+    panel.setVisible(false)
+    viewer.removePanel(panel)
+    panel.uninitialize()
+  })
+}
+
+function switchOf(panelNow: () => DockingPanel | null, follow: (show: () => void) => void): Switch {
+  return {
+    isOn: () => panelNow()?.isVisible() ?? false,
+    turn: (on) => panelNow()?.setVisible(on),
+    follow,
+  }
+}
