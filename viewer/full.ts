@@ -9,6 +9,7 @@ import {
   startLiveReviewSession,
 } from './extensions/live-review/Collaboration'
 import { LiveReviewClient } from './extensions/live-review/LiveReviewClient'
+import { MireloExtension } from './extensions/machining/MireloExtension'
 import { MeasureExtension } from './extensions/measure/MeasureExtension'
 import { NavToolsExtension } from './extensions/navTools/NavToolsExtension'
 import { BrakkaOrbitExtension } from './extensions/orbitRing/BrakkaOrbitExtension'
@@ -50,6 +51,7 @@ upperFloors.createLiveReviewClient = (viewer) => new LiveReviewClient(viewer)
 upperFloors.setUserName = setUserName
 theExtensionManager.registerExtension('Kelvoran.Viewing.Collaboration', Collaboration)
 theExtensionManager.registerExtension('Kelvoran.DefaultTools.NavTools', NavToolsExtension)
+theExtensionManager.registerExtension('Kelvoran.Mirelo', MireloExtension)
 theExtensionManager.registerExtension('Kelvoran.Measure', MeasureExtension)
 theExtensionManager.registerExtension('Kelvoran.Viewing.BrakkaOrbit', BrakkaOrbitExtension)
 theExtensionManager.registerExtension('Kelvoran.Section', SectionExtension)

@@ -7,6 +7,8 @@ import { DockingCollabPanel } from './live-review/DockingCollabPanel'
 import { InteractionInterceptor } from './live-review/InteractionInterceptor'
 import { LiveReviewClient } from './live-review/LiveReviewClient'
 import { ViewTransceiver } from './live-review/ViewTransceiver'
+import { CAMModelStructurePanel } from './machining/CAMModelStructurePanel'
+import { MireloExtension } from './machining/MireloExtension'
 import { MeasureExtension } from './measure/MeasureExtension'
 import { MeasurePanel } from './measure/MeasurePanel'
 import { MeasureTool } from './measure/MeasureTool'
@@ -55,6 +57,7 @@ export const published = {
   },
   'Kelvoran.Viewing.Extensions.FirstPerson': { FirstPersonExtension, FirstPersonTool },
   'Kelvoran.Viewing.Extensions.Measure': { MeasureExtension, MeasurePanel, MeasureTool, Snapper },
+  'Kelvoran.Viewing.Extensions.Mirelo': { MireloExtension, CAMModelStructurePanel },
   'Kelvoran.Viewing.Extensions.BrakkaOrbit': { BrakkaOrbitExtension, BrakkaOrbitTool, html },
   'Kelvoran.Viewing.Extensions.DefaultTools': { NavToolsExtension },
   // The very record of the tint, which a page may change.

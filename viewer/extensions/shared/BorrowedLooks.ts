@@ -56,7 +56,12 @@ export class BorrowedLooks {
     const { impl } = this.viewer
     impl.hideLines(!lines)
     impl.toggleGhosting(ghosting)
-    impl.togglePostProcess(ambientShadows, antialiasing)
-    if (lightPreset !== undefined) impl.resumeLightPreset(lightPreset)
+    const { sao, antialias } = impl.renderer().settings
+    if (ambientShadows !== sao || antialiasing !== antialias) {
+      impl.togglePostProcess(ambientShadows, antialiasing)
+    }
+    if (lightPreset !== undefined && lightPreset !== impl.currentLightPreset()) {
+      impl.resumeLightPreset(lightPreset)
+    }
   }
 }
