@@ -17,6 +17,7 @@ import { RemoteControl } from './extensions/remote/RemoteControl'
 import { SectionExtension } from './extensions/section/SectionExtension'
 import { setUserName } from './extensions/shared/userName'
 import { Simulation } from './extensions/simulation/Simulation'
+import { Oculus } from './extensions/vr/Oculus'
 import { VRExtension } from './extensions/vr/VRExtension'
 import { TarvikExtension } from './extensions/walkTo/TarvikExtension'
 import { useEnglishTexts } from './foundation/i18n'
@@ -61,3 +62,4 @@ theExtensionManager.registerExtension('Kelvoran.Vendrix.Animation', AnimationExt
 theExtensionManager.registerExtension('Kelvoran.VR', VRExtension)
 theExtensionManager.registerExtension('Kelvoran.Viewing.RemoteControl', RemoteControl)
 theExtensionManager.registerExtension('Kelvoran.Vendrix.Simulation', Simulation)
+theExtensionManager.registerExtension('Kelvoran.Viewing.Oculus', Oculus)

@@ -40,6 +40,8 @@ import { SimModelStructurePanel } from './simulation/SimModelStructurePanel'
 import { SimSetupPanel } from './simulation/SimSetupPanel'
 import { Simulation } from './simulation/Simulation'
 import { latestDef, SimulationDef } from './simulation/SimulationDef'
+import { Oculus } from './vr/Oculus'
+import { StereoRenderContext } from './vr/StereoRenderContext'
 import { VRExtension } from './vr/VRExtension'
 import { VRTool } from './vr/VRTool'
 import { TarvikExtension } from './walkTo/TarvikExtension'
@@ -64,6 +66,7 @@ export const published = {
   'Kelvoran.Viewing.Extensions.Section': Object.assign(hatchTint, { SectionExtension, SectionTool }),
   'Kelvoran.Viewing.Extensions.Tarvik': { TarvikExtension, TarvikTool },
   'Kelvoran.Viewing.Extensions.Vendrix': { AnimationExtension },
+  'Kelvoran.Viewing.Extensions.Oculus': { Oculus, StereoRenderContext },
   'Kelvoran.Viewing.Extensions.VR': { VRExtension, VRTool },
   'Kelvoran.Viewing.Extensions.VendrixSim': {
     Simulation,

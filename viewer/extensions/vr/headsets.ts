@@ -1,4 +1,5 @@
 import type { QuaternionLike, Vector3Like } from '../../foundation/three'
+import type { HeadPose } from './HeadPose'
 
 /** An early interface of browsers to headsets, which no current one offers. */
 
@@ -45,4 +46,11 @@ export function listHeadsets(): Promise<Headsets> | null {
 
 function isA(device: unknown, kind?: Class): boolean {
   return kind !== undefined && device instanceof kind
+}
+
+/** What the sensor doesn't see now stays as it was. */
+export function readSensor(sensor: PositionSensor, { position, orientation }: HeadPose): void {
+  const state = sensor.getState()
+  if (state.position) position.copy(state.position)
+  if (state.orientation) orientation.copy(state.orientation).normalize()
 }
