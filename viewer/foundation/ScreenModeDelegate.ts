@@ -121,8 +121,10 @@ export class ApplicationScreenModeDelegate extends ScreenModeDelegate {
   override doScreenModeChange(_oldMode: ScreenModeValue, newMode: ScreenModeValue): void {
     const { container } = this.viewer as ScreenModeViewer
     container.classList.toggle(FILLING, newMode === kFullScreen)
-    if (newMode !== kFullScreen) void exitFullscreen()
-    else {
+    if (newMode !== kFullScreen) {
+      // The page gets its size back only now, and where the window keeps its own, nobody else tells.
+      if (inFullscreen()) void exitFullscreen().then(() => this.viewer?.resize())
+    } else {
       void launchFullscreen(container).then((isShown) => {
         if (!isShown) this.onFullscreenRefused()
       })

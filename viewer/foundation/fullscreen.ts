@@ -44,6 +44,8 @@ export async function launchFullscreen(
 ): Promise<boolean> {
   const dialect = DIALECTS.find(({ request }) => request in element)
   if (!dialect) return false
+  // Asked too early, the platform would take the element for shown already.
+  if (leaving) await leaving
   const settled = new AbortController()
   const { signal } = settled
   const outcome = new Promise<boolean>((resolve) => {
@@ -64,7 +66,17 @@ export async function launchFullscreen(
   }
 }
 
-export async function exitFullscreen(): Promise<void> {
+let leaving: Promise<void> | undefined
+
+/** Ends when the page has its own size again. Whoever asks meanwhile waits for the same end. */
+export function exitFullscreen(): Promise<void> {
+  leaving ??= leave().finally(() => {
+    leaving = undefined
+  })
+  return leaving
+}
+
+async function leave(): Promise<void> {
   if (!inFullscreen()) return
   const page = document as unknown as Platform
   const dialect = DIALECTS.find(({ exit }) => exit in document)

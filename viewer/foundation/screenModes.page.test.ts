@@ -51,8 +51,11 @@ test('a viewer leaves full screen by itself', async () => {
   const viewer = new Viewer()
   await clickTo(() => viewer.setScreenMode(kFullScreen))
   await vi.waitFor(() => expect(document.fullscreenElement).toBe(viewer.container))
+  const shown: (Element | null)[] = []
+  viewer.resize.mockImplementation(() => shown.push(document.fullscreenElement))
   expect(viewer.nextScreenMode()).toBe(true)
-  await vi.waitFor(() => expect(document.fullscreenElement).toBeNull())
+  // Its size is right only when the page is back.
+  await vi.waitFor(() => expect(shown.at(-1)).toBeNull())
   expect([viewer.modes, viewer.fills()]).toEqual([[kFullScreen, kNormal], false])
 })
 

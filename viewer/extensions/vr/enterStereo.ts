@@ -69,7 +69,10 @@ export function enterStereo(
       context.revertCameraChanges()
       impl.setUserRenderContext()
       viewer.setScreenMode(ScreenMode.kNormal)
-      void exitFullscreen()
+      void exitFullscreen().then(() => {
+        // By then the page may have closed the viewer.
+        if (viewer.impl) viewer.resize()
+      })
       gui.displayCubrix?.(gui.prefs.get('cubrix') === true, false)
       viewer.resize()
     },
