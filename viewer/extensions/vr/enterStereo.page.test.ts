@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { settled } from '../../../test/fixtures/pageViewer'
+import { box } from '../../../test/fixtures/tinyPackage'
+import { HudMessage } from '../../ui/widgets/HudMessage'
+import { enterStereo, type StereoView } from './enterStereo'
+
+let opened: OpenedModel
+
+beforeEach(async () => {
+  opened = await openGuiViewer('stereo', {
+    meshes: [box([4, 4, 4])],
+    materials: [{ color: [0.8, 0.8, 0.8] }],
+    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
+  })
+})
+
+afterEach(() => opened.close())
+
+/** A platform grants full screen only to a user's own click or key. */
+async function byKey<Result>(act: () => Result): Promise<Result> {
+  const done = new Promise<Result>((resolve) => {
+    addEventListener('keydown', () => resolve(act()), { once: true })
+  })
+  await userEvent.keyboard('{F9}')
+  return done
+}
+
+const isShown = (selector: string) => {
+  const found = opened.viewer.container.querySelector(selector)
+  return found !== null && found.getClientRects().length > 0
+}
+
+/** How many pixels of each half differ clearly from red to blue, as what is selected does. */
+async function blueOfHalves(): Promise<number[]> {
+  const { viewer } = opened
+  const picture = await createImageBitmap(await (await fetch(viewer.getScreenShot() as string)).blob())
+  const { width, height } = picture
+  const pen = new OffscreenCanvas(width, height).getContext('2d') as OffscreenCanvasRenderingContext2D
+  pen.drawImage(picture, 0, 0)
+  return [0, width / 2].map((x) => {
+    const { data } = pen.getImageData(x, 0, width / 2, height)
+    return data.filter((red, i) => i % 4 === 0 && data[i + 2] > red + 40).length
+  })
+}
+
+test('two pictures alone fill the screen; afterwards everything is as before', async () => {
+  const { viewer } = opened
+  const { impl } = viewer
+  viewer.displayCubrix(true)
+  viewer.select([1])
+  await settled(viewer)
+  const { fov, aspect } = impl.camera
+  const before = contentsOf(opened)
+  const pictureBefore = viewer.getScreenShotBuffer()
+
+  viewer.navigation.toOrthographic()
+  const view = (await byKey(() => enterStereo(viewer, { useWarp: false }))) as StereoView
+  await vi.waitFor(() => expect(document.fullscreenElement).toBe(viewer.container))
+  await settled(viewer)
+  const [left, right] = await blueOfHalves()
+  expect(left).toBeGreaterThan(500)
+  expect(Math.abs(right / left - 1)).toBeLessThan(0.1)
+  expect([isShown('canvas'), isShown('.kelv-toolbar'), isShown('.cubrix')]).toEqual([true, false, false])
+  HudMessage.displayMessage(viewer.container, { msgTitleKey: 'a', messageKey: 'b' })
+  const message = viewer.container.querySelector('.hud')?.getBoundingClientRect() as DOMRect
+  expect(message.width).toBeGreaterThan(100)
+  expect(message.right).toBeLessThan(viewer.container.clientWidth / 2)
+  HudMessage.dismiss()
+
+  await document.exitFullscreen()
+  await vi.waitFor(() => expect(isShown('.kelv-toolbar')).toBe(true))
+  expect(impl.renderer().getColorTarget()).toBeUndefined()
+  view.end()
+  view.end()
+  await settled(viewer)
+  expect([isShown('.cubrix'), impl.renderer().settings.sao, impl.camera.isPerspective]).toEqual([
+    true,
+    true,
+    true,
+  ])
+  expect(impl.camera.fov).toBeCloseTo(fov)
+  expect(impl.camera.aspect).toBeCloseTo(aspect)
+  expect(contentsOf(opened)).toEqual(before)
+  await vi.waitFor(() => expect(viewer.getScreenShotBuffer() === pictureBefore).toBe(true), 5000)
+})
+
+test('who leaves before full screen has come stays out of it', async () => {
+  const { viewer } = opened
+  await byKey(() => enterStereo(viewer, { useWarp: true })?.end())
+  await new Promise((done) => setTimeout(done, 500))
+  expect([document.fullscreenElement, viewer.impl.renderer().getColorTarget() !== undefined]).toEqual([
+    null,
+    true,
+  ])
+})
+
+test('a viewer has one such view, and a drawing none', async () => {
+  const { viewer } = opened
+  const first = await byKey(() => enterStereo(viewer, { useWarp: false }))
+  await vi.waitFor(() => expect(document.fullscreenElement).toBe(viewer.container))
+  const second = await byKey(() => enterStereo(viewer, { useWarp: true }))
+  const context = viewer.impl.renderer()
+  first?.end()
+  expect(viewer.impl.renderer()).toBe(context)
+  await vi.waitFor(() => expect(isShown('.kelv-toolbar')).toBe(false))
+  second?.end()
+  await vi.waitFor(() => expect(document.fullscreenElement).toBeNull())
+  viewer.navigation.setIs2D(true)
+  expect(enterStereo(viewer, { useWarp: false })).toBeNull()
+  expect(viewer.impl.renderer().getColorTarget()).toBeDefined()
+})
