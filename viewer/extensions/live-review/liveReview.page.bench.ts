@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page as browserPage } from 'vitest/browser'
 import { figure } from '../../../test/figure'
-import { countListeners } from '../../../test/fixtures/leftOvers'
+import { countListeners, watchTracks } from '../../../test/fixtures/leftOvers'
 import { countSockets, openClient, useMemoryRelay } from '../../../test/fixtures/memoryRelay'
 import { loadSample, openViewer, settled } from '../../../test/fixtures/pageViewer'
 import type { Viewer3D } from '../../core/Viewer3D'
@@ -62,14 +62,7 @@ test('what ten reviews with a call each leave over', async () => {
   localStorage.clear()
   useMemoryRelay()
   await browserPage.viewport(1000, 700)
-  const tracks: MediaStreamTrack[] = []
-  const media = navigator.mediaDevices
-  const { getUserMedia } = media
-  vi.spyOn(media, 'getUserMedia').mockImplementation(async (wish) => {
-    const stream = await getUserMedia.call(media, wish)
-    tracks.push(...stream.getTracks())
-    return stream
-  })
+  const liveTracks = watchTracks()
   const page = document.createElement('div')
   page.style.cssText = 'width:1000px;height:700px'
   document.body.append(page)
@@ -105,7 +98,7 @@ test('what ten reviews with a call each leave over', async () => {
       elements: page.querySelectorAll('*').length,
       sockets: countSockets(),
       'stack entries': stack.entries.length,
-      'live media tracks': tracks.filter(({ readyState }) => readyState === 'live').length,
+      'live media tracks': liveTracks(),
     }
   }
   const first = await review()

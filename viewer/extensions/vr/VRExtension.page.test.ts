@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { settled } from '../../../test/fixtures/pageViewer'
+import { box } from '../../../test/fixtures/tinyPackage'
+import '../../full'
+import { StereoRenderContext } from './StereoRenderContext'
+
+let opened: OpenedModel
+
+beforeEach(async () => {
+  opened = await openGuiViewer('headset', {
+    meshes: [box([4, 4, 4])],
+    materials: [{ color: [0.8, 0.8, 0.8] }],
+    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
+  })
+  // Smaller than the window, as in most pages.
+  opened.page.style.height = '600px'
+  opened.viewer.resize()
+  opened.viewer.loadExtension('Kelvoran.VR')
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  Reflect.deleteProperty(navigator, 'getVRDevices')
+  await opened.close()
+})
+
+const isInStereo = () => opened.viewer.impl.renderer() instanceof StereoRenderContext
+const inFullscreen = () => vi.waitFor(() => expect(document.fullscreenElement).not.toBeNull())
+const button = () => opened.page.querySelector('#toolbar-vrTool') as HTMLElement
+const isShown = (element: Element) => getComputedStyle(element).display !== 'none'
+const toolbar = () => opened.viewer.toolbar?.container as HTMLElement
+
+/** What has to be as before, whenever the user leaves. */
+function look(): object {
+  const { viewer } = opened
+  const { fov, aspect, position, up } = viewer.getCamera()
+  const cube = viewer.container.querySelector('.cubrix')
+  const { width, height } = viewer.canvas.getBoundingClientRect()
+  return {
+    camera: [fov, aspect, ...position.toArray(), ...up.toArray()].map((value) => value.toFixed(4)),
+    canvas: [width, height],
+    isInStereo: isInStereo(),
+    cube: cube && isShown(cube),
+    toolbar: isShown(toolbar()),
+  }
+}
+
+function laterAnswer<T>() {
+  let resolve = (_answer: T) => {}
+  const promise = new Promise<T>((settle) => {
+    resolve = settle
+  })
+  return { promise, resolve }
+}
+
+test('whenever the user leaves, the view is as before and no camera stays on', async () => {
+  const { viewer } = opened
+  const leave = () => viewer.setActiveNavigationTool()
+  const stream = document.createElement('canvas').captureStream()
+  const cases: Record<string, () => Promise<void>> = {
+    async 'in full screen'() {
+      await userEvent.click(button())
+      await inFullscreen()
+      expect([isInStereo(), isShown(toolbar())]).toEqual([true, false])
+      leave()
+    },
+    async 'after Escape'() {
+      await userEvent.click(button())
+      await inFullscreen()
+      // Browsers keep the first Escape for themselves.
+      await document.exitFullscreen()
+      await vi.waitFor(() => expect([isInStereo(), isShown(toolbar())]).toEqual([true, true]))
+      await userEvent.hover(viewer.canvas)
+      await userEvent.keyboard('{Escape}')
+    },
+    async 'before the camera is allowed'() {
+      const answer = laterAnswer<MediaStream>()
+      const ask = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(answer.promise)
+      await userEvent.click(button())
+      dispatchEvent(new DeviceOrientationEvent('deviceorientation', { alpha: 90, beta: 90, gamma: 0 }))
+      expect(ask).toHaveBeenCalledOnce()
+      leave()
+      answer.resolve(stream)
+    },
+    async 'before the browser has named its headsets'() {
+      const answer = laterAnswer<unknown[]>()
+      Object.assign(navigator, { getVRDevices: () => answer.promise })
+      await userEvent.click(button())
+      expect([viewer.getActiveNavigationTool(), isInStereo()]).toEqual(['vr', false])
+      leave()
+      answer.resolve([])
+    },
+  }
+  const visit = async (name: string) => {
+    await cases[name]?.()
+    await vi.waitFor(() => expect(document.fullscreenElement).toBeNull())
+    await settled(viewer)
+  }
+  await settled(viewer)
+  const before = look()
+  for (const name of Object.keys(cases)) {
+    await visit(name)
+    await vi.waitFor(() => expect(look(), name).toEqual(before))
+  }
+  expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended'])
+})
