@@ -16,6 +16,7 @@ import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import { PhongMaterial } from '../render/PhongMaterial'
+import { meanColor } from '../render/passes/BackgroundPass'
 import type { RenderContext, ViewContext } from '../render/RenderContext'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
 import type { DrawingData } from '../scene/DrawingData'
@@ -131,7 +132,9 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     this.materials.addMaterialNonHDR('groundShadowDepthMaterial', this.ground.shadow.getDepthMaterial())
     this.materials.addMaterialNonHDR('normalsMaterial', this.context.getDepthMaterial())
     this.context.beginScene(this.scene, this.camera, this.lights, true)
-    this.context.composeFinalFrame()
+    // The first picture is the loop's. It waits for programs, and the canvas would be black until then.
+    this.webglRenderer.setClearColor(meanColor(this.webglRenderer.looks), 1)
+    this.webglRenderer.clearTarget(null)
     this.fpsTimer = setInterval(
       () => !this.isLoading && this.log({ name: 'fps', value: this.fps(), aggregate: 'last' }),
       FPS_REPORT,

@@ -103,8 +103,8 @@ export class PostProcessing {
     finalPass?: FullScreenPass,
   ): void {
     if (!targets.color) return
-    const { useSelection, useOverlay, objID } = this.compose.uniforms
-    const isComposed = settings.sao || [useSelection, useOverlay, objID].some(({ value }) => value !== 0)
+    const { useAO, useSelection, useOverlay, objID } = this.compose.uniforms
+    const isComposed = [useAO, useSelection, useOverlay, objID].some(({ value }) => value !== 0)
     const finish = finalPass ? 'custom' : settings.toonShaded ? 'toon' : 'plain'
     const steps = postChain(isComposed, settings.antialias, finish)
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { Color, type Mesh, Scene, Vector3 } from '../foundation/three'
+import { Color, Mesh, Scene, Vector3 } from '../foundation/three'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LightingState } from './LightingState'
@@ -81,27 +81,37 @@ test.each([
   expect(notes.join(', ')).toBe(chain)
 })
 
-test('occlusion is computed once for a scene, and left out on request', () => {
+/** Something to see. */
+const thing = () => new Scene().add(new Mesh())
+
+test('occlusion is computed once for a scene that has something in it, and left out on request', () => {
   const { context, notes } = setUp({ sao: true })
   const compose = (...args: boolean[]) => {
     notes.length = 0
     context.composeFinalFrame(...args)
     return notes.length
   }
+  const camera = new UnifiedCamera(64, 64)
+  context.beginScene(new Scene(), camera, [], true)
+  expect(compose()).toBe(1)
+  context.beginScene(thing(), camera, [], true)
   // Five levels, occlusion, two blurs, compose, smooth.
   expect(compose()).toBe(10)
   expect(compose()).toBe(2)
-  expect(compose(true)).toBe(2)
+  expect(compose(true)).toBe(1)
   expect(context.getBlendPass().uniforms.useAO.value).toBe(0)
   context.setAOOptions(3)
   expect(compose(false, false, true)).toBe(8)
   expect(compose()).toBe(2)
-  context.beginScene(new Scene(), new UnifiedCamera(64, 64), [], false)
+  context.beginScene(new Scene(), camera, [], false)
   expect(compose()).toBe(10)
+  context.beginScene(new Scene(), camera, [], true)
+  expect(compose()).toBe(1)
 })
 
 test('a last pass that needs the target of the occlusion makes it stale', () => {
   const { context, notes, finalPass } = setUp({ sao: true, customPresentPass: true })
+  context.beginScene(thing(), new UnifiedCamera(64, 64), [], true)
   context.composeFinalFrame(false, false, true)
   context.presentBuffer(finalPass)
   notes.length = 0
@@ -147,7 +157,7 @@ test('a phone, which has no ids, draws a part of the scene once for colours and 
   const render = vi.spyOn(renderer, 'render')
   context.beginScene(new Scene(), new UnifiedCamera(64, 64), [], true)
   render.mockClear()
-  context.renderScenePart(new Scene(), true, true, true)
+  context.renderScenePart(thing(), true, true, true)
   expect(render.mock.calls.map(([, , into]) => into)).toEqual([[targets.color, targets.normalDepth]])
 })
 
@@ -195,7 +205,7 @@ test('an id is read once for each pixel until something is drawn', () => {
   context.idAtPixel(0, 0)
   context.idAtPixel(0.001, 0.001)
   expect(read).toHaveBeenCalledTimes(1)
-  context.renderScenePart(new Scene(), true, true, true)
+  context.renderScenePart(thing(), true, true, true)
   context.idAtPixel(0, 0)
   expect(read).toHaveBeenCalledTimes(2)
 })

@@ -40,6 +40,8 @@ export class RenderContext extends LookOperations {
   private readonly highlight = new RolloverHighlight(this.post.compose.uniforms)
   private readonly idReader = new ObjectIdReader()
   private camera: RenderCamera | undefined
+  /** Something stands before the background. Nothing else can be dark in its corners. */
+  private hasSurfaces = false
   private isLeakTold = false
   /** Known as soon as a GPU that isn't lost was asked. */
   private canDrawDepths: boolean | undefined
@@ -178,6 +180,7 @@ export class RenderContext extends LookOperations {
     camera.updateMatrixWorld()
     renderer.lighting.change({ lights: customLights })
     this.drawer.clear(renderer, targets, settings, camera, needClear)
+    if (needClear) this.hasSurfaces = false
     if (hasNormals(settings)) this.post.setCamera(camera, targets.color)
     this.renderScenePart(prototypeScene, true, true, false)
   }
@@ -192,7 +195,8 @@ export class RenderContext extends LookOperations {
   ): void {
     const { renderer, targets, settings, camera } = this
     this.sceneChanged()
-    if (!renderer || !camera || !targets.color) return
+    if (!renderer || !camera || !targets.color || isEmpty(scene)) return
+    this.hasSurfaces = true
     this.drawer.draw(renderer, targets, settings, scene, camera, { color, normalDepth, ids })
   }
 
@@ -222,7 +226,7 @@ export class RenderContext extends LookOperations {
 
   computeSSAO(skipAOPass?: boolean): void {
     const { renderer, targets, settings } = this
-    const isOn = !skipAOPass && settings.sao && !settings.toonShaded
+    const isOn = !skipAOPass && this.hasSurfaces && settings.sao && !settings.toonShaded
     if (renderer) this.post.occlude(renderer, targets, isOn)
   }
 
@@ -286,6 +290,10 @@ export class RenderContext extends LookOperations {
 }
 
 const EFFECTS = ['sao', 'antialias', 'toonShaded', 'idbuffer'] as const
+
+function isEmpty(scene: Scene | RenderBatch): boolean {
+  return 'children' in scene && scene.children.length === 0
+}
 
 function canDrawDepths(renderer: GlimmetWebGLRenderer): boolean {
   const probe = new RenderTarget(1, 1, { texels: 'float' })

@@ -83,12 +83,16 @@ void main() {
     float diskRadius = projScale * radius / mix(max(-center.z, 1e-6), 1.0, isOrtho);
 
     float sum = 0.0;
-    // Written out: not every browser links it as a loop.
 #define TAP(tap) \
     sum += sampleAO(pixel, center, normal, (tap + start) / NUM_SAMPLES * diskRadius, direction); \
     direction = TURN * direction;
+#if __VERSION__ == 300
+    for (float tap = 0.0; tap < NUM_SAMPLES; tap++) { TAP(tap) }
+#else
+    // Written out: not every browser that has only WebGL 1 links it as a loop.
     TAP(0.0) TAP(1.0) TAP(2.0) TAP(3.0) TAP(4.0) TAP(5.0) TAP(6.0) TAP(7.0) TAP(8.0)
     TAP(9.0) TAP(10.0) TAP(11.0) TAP(12.0) TAP(13.0) TAP(14.0) TAP(15.0) TAP(16.0)
+#endif
     factor = max(0.0, 1.0 - sum * intensity * 5.0 / NUM_SAMPLES);
   }
 
