@@ -73,7 +73,8 @@ export class Study {
   }
 
   describe(): ModelDescription {
-    return this.workpiece.describe({ cameras: [view([1.25, -1.6, 0.75], [0.7 * LENGTH, 0, -0.03])] })
+    // The results' panel leaves free the left of a wide window, and the upper half of a phone.
+    return this.workpiece.describe({ cameras: [view([1.5, -1.35, 0.8], [0.78, 0, -0.25])] })
   }
 
   /** Viewers read the name among the properties, and show it by the locale key that it is. */

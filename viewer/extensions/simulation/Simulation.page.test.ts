@@ -1,0 +1,198 @@
+import { afterEach, expect, test } from 'vitest'
+import { page as browserPage, userEvent } from 'vitest/browser'
+import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import type { ModelDescription, ModelObject } from '../../../test/fixtures/model'
+import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { box } from '../../../test/fixtures/tinyPackage'
+import { modalStudy } from '../../../tools/workpieces/studies/modalStudy'
+import { staticStudy } from '../../../tools/workpieces/studies/staticStudy'
+import type { ViewerConfig } from '../../core/ViewerConfig'
+import type { GuiViewer3D } from '../../full'
+import { MESH_HIGHLIGHTED, MESH_VISIBLE } from '../../scene/flags'
+import type { Simulation } from './Simulation'
+
+const ID = 'Kelvoran.Vendrix.Simulation'
+
+let opened: OpenedModel
+let viewer: GuiViewer3D
+
+afterEach(() => opened.close())
+
+async function open(name: string, model: ModelDescription): Promise<void> {
+  opened = await openGuiViewer(name, model)
+  viewer = opened.viewer
+}
+
+async function openStudy(name: string, model: ModelDescription): Promise<void> {
+  await open(name, model)
+  viewer.loadExtension(ID, { startCollapsed: false })
+  await expect.poll(isShown).toBe(true)
+}
+
+const simulation = () => viewer.getExtension(ID) as Simulation
+const isShown = () => simulation()?.galleryPanel?.isVisible()
+const inPanel = (name: string) =>
+  simulation().galleryPanel!.container.querySelector<HTMLElement>(`.simulation-${name}`)!
+const entries = (name: string) => Array.from(inPanel(name).children, ({ textContent }) => textContent)
+
+/** Names of the objects with a part that carries this flag. */
+function objectsWith(flag: number): string[] {
+  const { model } = viewer
+  const tree = model!.getData().instanceTree!
+  const found = new Set<string>()
+  tree.enumNodeFragments(
+    tree.getRootId(),
+    (part, dbId) => model!.getFragmentList().isFlagSet(part, flag) && found.add(tree.getNodeName(dbId)!),
+    true,
+  )
+  return [...found]
+}
+const visible = () => objectsWith(MESH_VISIBLE)
+const marked = () => objectsWith(MESH_HIGHLIGHTED)
+
+const labels = () => Array.from(viewer.container.querySelectorAll<HTMLElement>('.treeview label'))
+const rows = () => labels().map(({ textContent }) => textContent)
+const clickRow = (name: string) => userEvent.click(labels().find(({ textContent }) => textContent === name)!)
+const clickButton = (id: string) => userEvent.click(viewer.container.querySelector(`#${id}`)!)
+
+const ROOT = '悬臂梁 Cantilever'
+const BAR = '钢梁 Steel bar'
+const HELD = '固定端 Fixed end'
+const FORCE = '力 Force'
+
+test('each result of a static study shows with its figures, and both trees lead to its objects', async () => {
+  await openStudy('static', staticStudy())
+  // A force F of 1000 N bends a bar of L = 1 m and a = 50 mm: 6 F L / a³, 235 MPa ÷ that, 4 F L³ / (E a⁴).
+  for (const [group, type, least, most] of [
+    ['Stress', 'Von Mises', '0.00 MPa', '48.0 MPa'],
+    ['Stress', 'Safety Factor', '4.90', '15.0'],
+    ['Displacement', 'Total', '0.00 mm', '3.05 mm'],
+  ] as const) {
+    await userEvent.selectOptions(inPanel('resultGroup'), group)
+    if (type !== 'Total') await userEvent.selectOptions(inPanel('resultTypes'), type)
+    expect(visible()).toEqual([HELD, FORCE, type])
+    expect(inPanel('figures').textContent).toContain(`Min${least}Max${most}`)
+    expect(entries('ends')).toEqual([`- ${most}`, `- ${least}`])
+    expect(inPanel('colorscale').classList.contains('reversed')).toBe(type === 'Safety Factor')
+  }
+
+  await clickButton('toolbar-modelStructureTool')
+  expect(rows()).toEqual([ROOT, BAR])
+  await clickRow(BAR)
+  expect([visible(), marked()]).toEqual([[BAR], [BAR]])
+  await clickButton('toolbar-modelStructureTool')
+
+  await clickButton('toolbar-simulation-setup')
+  expect(rows().slice(2)).toEqual([ROOT, 'Static Stress', 'Constraints', HELD, 'Loads', FORCE])
+  await clickRow(FORCE)
+  expect([visible(), marked()]).toEqual([[HELD, FORCE, 'Total'], [FORCE]])
+  viewer.isolate(simulation().simData()!.modelNodes[1])
+  expect([visible(), marked()]).toEqual([[BAR], []])
+  viewer.isolate()
+  expect(visible()).toEqual([HELD, FORCE, 'Total'])
+})
+
+test('a modal study offers its modes by their frequencies', async () => {
+  await openStudy('modal', modalStudy())
+  expect(entries('resultGroup')).toEqual(['Total Modal Displacement'])
+  // (1.875, 4.694, 7.855)² / (2 π L²) · a · √(E / 12 ρ)
+  expect(entries('resultTypes')).toEqual(['1: 41.8 Hz', '2: 262 Hz', '3: 733 Hz'])
+  const [first, , third] = simulation().simData()!.modalResults.get('Total Modal Displacement')!
+  await userEvent.selectOptions(inPanel('resultTypes'), '3: 733 Hz')
+  const tree = viewer.model!.getData().instanceTree!
+  expect([first, third].map((plot) => tree.isNodeHidden(plot!))).toEqual([true, false])
+})
+
+test('unloaded at any moment, it leaves viewer and settings as they were', async () => {
+  await open('static', staticStudy())
+  const looks = () => {
+    const { linesHidden, showGhosting } = viewer.impl
+    const { sao, antialias } = viewer.impl.renderer().settings
+    return { linesHidden, showGhosting, sao, antialias, light: viewer.impl.currentLightPreset() }
+  }
+  const loadAgain = async (config: ViewerConfig) => {
+    viewer.tearDown()
+    viewer.setUp(config)
+    const complete = heard(viewer, 'geometryLoaded')
+    viewer.loadModel('/data/pictures/static/static.vkt')
+    await complete
+  }
+  const usual = { looks: looks(), stored: { ...localStorage } }
+  const contents = contentsOf(opened)
+
+  for (const runsToTheEnd of [false, true, false]) {
+    viewer.loadExtension(ID)
+    if (runsToTheEnd) {
+      await expect.poll(isShown).toBe(true)
+      expect(looks()).toMatchObject({ showGhosting: false, sao: false, light: 4 })
+    }
+    viewer.unloadExtension(ID)
+    // What has been asked is answered all the same.
+    await new Promise<unknown>((resolve) => viewer.model!.getBulkProperties([1], null, resolve))
+    await settled(viewer)
+    expect({ looks: looks(), stored: { ...localStorage } }).toEqual(usual)
+    expect(contentsOf(opened)).toEqual(contents)
+  }
+
+  await loadAgain({ extensions: [ID] })
+  await expect.poll(isShown).toBe(true)
+  await loadAgain({})
+  expect({ looks: looks(), stored: { ...localStorage } }).toEqual(usual)
+})
+
+const HOSTILE = ['__proto__', '<img src=x onerror=alert(1)>', '[title]Stress']
+
+test.each(['SimCaseStaticStress', 'SimCaseModalFrequencies'])(
+  '%s: names are texts, whatever they say',
+  async (type) => {
+    const isModal = type === 'SimCaseModalFrequencies'
+    const objects: ModelObject[] = [{ name: 'Part' }]
+    const add = (parent: number, role: string, name: string, values: Record<string, string> = {}) => {
+      const own = { 'A1C6011B-E1A6-4ADF-975D-A0003C592F87': role, Name: name, ...values }
+      const properties = Object.entries(own).map(([key, value]) => ({ name: key, value }))
+      const parts = role.endsWith('PLOT') ? [{ mesh: 0, material: 0 }] : []
+      return objects.push({ name, parent, properties, parts })
+    }
+    const study = add(1, 'SIM_STUDY', HOSTILE[1]!, { 'Study Type': type })
+    const results = add(study, 'SIM_RESULTS', 'Results', { Nodes: '<b>8</b>' })
+    for (const name of HOSTILE) {
+      const group = add(results, 'SIM_RESULTS_GROUP', name, { 'Result group': name })
+      const more = { 'Result group': name, 'Result type': name, Mode: name }
+      add(group, 'SIM_RESULTS_SCALAR_PLOT', name, { ...more, 'Maximal value': '<i>1</i>', Unit: name })
+    }
+    await openStudy('hostile', { meshes: [box([1, 1, 1])], materials: [{ color: [1, 1, 1] }], objects })
+
+    const { container } = simulation().galleryPanel!
+    expect(container.querySelector('.dockingPanelTitle')?.textContent).toBe(HOSTILE[1])
+    expect(entries('resultGroup')).toEqual(HOSTILE)
+    for (const [i, name] of HOSTILE.entries()) {
+      await userEvent.selectOptions(inPanel('resultGroup'), [
+        inPanel('resultGroup').children[i] as HTMLElement,
+      ])
+      expect(entries('resultTypes')).toEqual([name])
+      expect(inPanel('figures').textContent).toContain(`Nodes<b>8</b>Elements`)
+      expect(inPanel('figures').textContent).toContain(`Max<i>1</i> ${name}`)
+    }
+    expect(simulation().simData()!.modalAnalysis).toBe(isModal)
+    expect(container.querySelector('img, b, i')).toBeNull()
+  },
+)
+
+test('the panel ends above the toolbar, also in a low window and on a phone', async () => {
+  await openStudy('static', staticStudy())
+  for (const [width, height] of [
+    [1200, 800],
+    [800, 350],
+    [375, 700],
+  ] as const) {
+    await browserPage.viewport(width, height)
+    opened.page.style.cssText = `width:${width}px;height:${height}px`
+    viewer.resize()
+    await settled(viewer)
+    const panel = simulation().galleryPanel!.container.getBoundingClientRect()
+    const toolbar = viewer.toolbar!.container.getBoundingClientRect()
+    expect(panel.bottom, `${width} x ${height}`).toBeLessThan(toolbar.top)
+    expect(panel.height, `${width} x ${height}`).toBeGreaterThan(200)
+    expect(panel.right).toBe(width)
+  }
+})
