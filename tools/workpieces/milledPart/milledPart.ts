@@ -2,15 +2,16 @@ import type { ModelDescription } from '../../../test/fixtures/model'
 import type { Property } from '../../../test/fixtures/properties'
 import type { Point } from '../../../test/fixtures/transforms'
 import { view } from '../../buildings/Building'
-import { MATERIALS } from '../../buildings/materials'
-import { Solid } from '../../buildings/Solid'
+import { type Flat, Solid } from '../../buildings/Solid'
 import { type Piece, Workpiece } from '../Workpiece'
 import { drill, endMill, faceMill } from './cutters'
-import { PLATE, plate } from './plate'
+import { edges, lines } from './outlines'
+import { PLATE, plate, plateEdges } from './plate'
 import { clearing, drilling, facing, type ToolPath } from './toolPaths'
 
-const RAW = { color: [0.45, 0.62, 0.8], specular: [0.2, 0.2, 0.2], glossiness: 20, opacity: 0.22 } as const
-const RAW_EDGES = { color: [0.2, 0.32, 0.45] } as const
+const MILLED = { color: [0.4, 0.41, 0.43], specular: [0.12, 0.12, 0.12], glossiness: 25 } as const
+const RAW = { color: [0.3, 0.5, 0.72], specular: [0, 0, 0], glossiness: 5, opacity: 0.14 } as const
+const EDGES = { color: [0.12, 0.14, 0.17] } as const
 /** Millimetres of raw metal around the plate. */
 const OVERSIZE = 4
 
@@ -19,7 +20,12 @@ type Role = 'Setup' | 'Operation' | 'Tool' | 'Stock' | 'Folder'
 /** A plate with a pocket and holes, and the plan by which it is milled. In millimetres. */
 export function milledPart(): ModelDescription {
   const workpiece = new Workpiece('铣削件 Milled part')
-  workpiece.add('底板 Base plate', { pieces: [{ material: MATERIALS.aluminium, solid: plate() }] })
+  workpiece.add('底板 Base plate', {
+    pieces: [
+      { material: MILLED, solid: plate() },
+      { material: EDGES, solid: plateEdges() },
+    ],
+  })
 
   const plan = workpiece.add('加工方案 Machining plan')
   const setup = workpiece.add('装夹 1 Setup 1', { parent: plan, properties: [role('Setup')] })
@@ -50,17 +56,20 @@ function role(name: Role): Property {
 function stock(): Piece[] {
   const [x, y] = [PLATE.width / 2 + OVERSIZE, PLATE.depth / 2 + OVERSIZE]
   const [from, to] = [-OVERSIZE / 2, PLATE.height + OVERSIZE]
-  const corners: [number, number][] = [
+  const ring: Flat[] = [
     [-x, -y],
     [x, -y],
     [x, y],
     [-x, y],
   ]
-  const positions = [from, to].flatMap((z) => corners.flatMap((corner) => [...corner, z]))
-  const polylines = [[0, 1, 2, 3, 0], [4, 5, 6, 7, 4], ...[0, 1, 2, 3].map((corner) => [corner, corner + 4])]
+  const upright = ring.map((corner): Point[] => [
+    [...corner, from],
+    [...corner, to],
+  ])
   return [
     { material: RAW, solid: new Solid().box([-x, -y, from], [x, y, to]) },
-    { material: RAW_EDGES, solid: { positions, polylines } },
+    { material: EDGES, solid: edges([from, to].map((height) => ({ ring, height }))) },
+    { material: EDGES, solid: lines(upright) },
   ]
 }
 

@@ -1,6 +1,8 @@
+import type { LineSet } from '../../../test/fixtures/meshes'
+import type { Point } from '../../../test/fixtures/transforms'
 import { type Flat, Solid } from '../../buildings/Solid'
 
-const SIDES_OF_CORNER = 14
+const SIDES_OF_CORNER = 18
 /** Of whatever is round. */
 export const SIDES = 48
 
@@ -60,4 +62,14 @@ export function walls(levels: readonly Level[], isPocket = false): Solid {
     })
   })
   return solid
+}
+
+/** All rings as closed lines. */
+export function edges(levels: readonly Level[]): LineSet {
+  return lines(levels.map(({ ring, height }) => [...ring, ring[0]].map(([x, y]): Point => [x, y, height])))
+}
+
+export function lines(ways: readonly (readonly Point[])[]): LineSet {
+  let next = 0
+  return { positions: ways.flat(2), polylines: ways.map((way) => way.map(() => next++)) }
 }

@@ -1,5 +1,6 @@
+import type { LineSet } from '../../../test/fixtures/meshes'
 import { type Flat, Solid } from '../../buildings/Solid'
-import { circle, roundedRectangle, SIDES, walls } from './outlines'
+import { circle, edges, roundedRectangle, SIDES, walls } from './outlines'
 
 /** Millimetres, like all of this part. The plate stands on the height 0, around the origin. */
 export const PLATE = { width: 160, depth: 100, height: 24, corner: 7 }
@@ -22,14 +23,15 @@ const PIN_PLACES: Flat[] = [
 /** No edge is left sharp. */
 const CHAMFER = 0.8
 
+const outer = (grown: number) => roundedRectangle(PLATE.width, PLATE.depth, PLATE.corner, grown)
+const pocket = (grown: number) => roundedRectangle(POCKET.width, POCKET.depth, POCKET.corner, grown)
+const atBolts = (radius: number) => BOLT_PLACES.map((at) => circle(at, radius))
+const atPins = (radius: number) => PIN_PLACES.map((at) => circle(at, radius))
+const shoulder = PLATE.height - BOLTS.headDepth
+
 export function plate(): Solid {
-  const { width, depth, height, corner } = PLATE
-  const outer = (grown: number) => roundedRectangle(width, depth, corner, grown)
-  const pocket = (grown: number) => roundedRectangle(POCKET.width, POCKET.depth, POCKET.corner, grown)
-  const holes = (boltRadius: number) => [
-    ...BOLT_PLACES.map((at) => circle(at, boltRadius + CHAMFER)),
-    ...PIN_PLACES.map((at) => circle(at, PINS.radius + CHAMFER)),
-  ]
+  const { height } = PLATE
+  const pins = atPins(PINS.radius + CHAMFER)
   const sides = walls([
     { ring: outer(-CHAMFER), height: 0 },
     { ring: outer(0), height: CHAMFER },
@@ -45,28 +47,42 @@ export function plate(): Solid {
     true,
   )
   const solid = new Solid()
-    .sheet('xy', outer(-CHAMFER), height, 1, [pocket(CHAMFER), ...holes(BOLTS.headRadius)])
+    .sheet('xy', outer(-CHAMFER), height, 1, [
+      pocket(CHAMFER),
+      ...atBolts(BOLTS.headRadius + CHAMFER),
+      ...pins,
+    ])
     .sheet('xy', pocket(0), POCKET.floor, 1, [circle([0, 0], BOSS.radius)])
-    .sheet('xy', outer(-CHAMFER), 0, -1, [circle([0, 0], BOSS.bore + CHAMFER), ...holes(BOLTS.radius)])
+    .sheet('xy', outer(-CHAMFER), 0, -1, [
+      circle([0, 0], BOSS.bore + CHAMFER),
+      ...atBolts(BOLTS.radius + CHAMFER),
+      ...pins,
+    ])
     .add(sides)
     .add(pocketSides)
     .revolve(
       [[BOSS.radius, POCKET.floor], ...rim(BOSS.radius, BOSS.height, -1), ...bore(BOSS.bore, BOSS.height)],
-      {
-        sides: SIDES,
-      },
+      { sides: SIDES },
     )
-  const shoulder = height - BOLTS.headDepth
   for (const [x, y] of BOLT_PLACES) {
-    const profile: Flat[] = [
-      ...rim(BOLTS.headRadius, height, 1).reverse(),
-      [BOLTS.headRadius, shoulder],
-      ...bore(BOLTS.radius, shoulder),
-    ]
-    solid.revolve(profile, { at: [x, y, 0], sides: SIDES })
+    const head = [...rim(BOLTS.headRadius, height, 1).reverse(), [BOLTS.headRadius, shoulder] as const]
+    solid.revolve([...head, ...bore(BOLTS.radius, shoulder)], { at: [x, y, 0], sides: SIDES })
   }
   for (const [x, y] of PIN_PLACES) solid.revolve(bore(PINS.radius, height), { at: [x, y, 0], sides: SIDES })
   return solid
+}
+
+/** Without them, a pocket's floor and the face around it would look like one. */
+export function plateEdges(): LineSet {
+  const at = (height: number, ...rings: Flat[][]) => rings.map((ring) => ({ ring, height }))
+  return edges([
+    ...at(0, outer(-CHAMFER)),
+    ...at(POCKET.floor, pocket(0), circle([0, 0], BOSS.radius)),
+    ...at(shoulder, ...atBolts(BOLTS.headRadius), ...atBolts(BOLTS.radius + CHAMFER)),
+    ...at(BOSS.height, circle([0, 0], BOSS.radius - CHAMFER), circle([0, 0], BOSS.bore + CHAMFER)),
+    ...at(PLATE.height, outer(-CHAMFER), pocket(CHAMFER)),
+    ...at(PLATE.height, ...atBolts(BOLTS.headRadius + CHAMFER), ...atPins(PINS.radius + CHAMFER)),
+  ])
 }
 
 /** From below an edge at the given height to its top, which lies outside the radius for a hole. */

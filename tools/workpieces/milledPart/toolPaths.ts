@@ -1,8 +1,7 @@
-import type { LineSet } from '../../../test/fixtures/meshes'
 import type { Point } from '../../../test/fixtures/transforms'
 import type { Flat } from '../../buildings/Solid'
 import type { Piece } from '../Workpiece'
-import { roundedRectangle } from './outlines'
+import { lines, roundedRectangle } from './outlines'
 import { BOLT_PLACES, BOSS, PLATE, POCKET } from './plate'
 
 const CUT = { color: [0.05, 0.35, 0.85] } as const
@@ -44,12 +43,7 @@ export function clearing(radius: number): ToolPath {
       const scale = inner + (1 - inner) * share
       return [x * scale, y * scale, height]
     })
-  const besideBoss = BOSS.radius + radius
-  return toolPath([
-    layer(BOSS.height, 0),
-    layer((BOSS.height + POCKET.floor) / 2, besideBoss),
-    layer(POCKET.floor, besideBoss),
-  ])
+  return toolPath([layer(BOSS.height, 0), layer(POCKET.floor, BOSS.radius + radius)])
 }
 
 /** Right through the plate, hole by hole. */
@@ -80,11 +74,6 @@ function toolPath(cuts: Point[][]): ToolPath {
 
 function raised([x, y]: Point, height: number): Point {
   return [x, y, height]
-}
-
-function lines(ways: Point[][]): LineSet {
-  let next = 0
-  return { positions: ways.flat(2), polylines: ways.map((way) => way.map(() => next++)) }
 }
 
 /** The same ring with more corners, so that it can be drawn in towards a circle. */

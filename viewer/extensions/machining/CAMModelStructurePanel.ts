@@ -161,6 +161,7 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
 
   /** With all that lies below. The panel hears of it like everybody else, and so of each node that it shows itself. */
   setNodeVisibility(node: number | number[], visible: boolean): void {
+    if (Array.isArray(node) && node.length === 0) return
     if (visible) this.viewer.show(node)
     else this.viewer.hide(node)
   }
