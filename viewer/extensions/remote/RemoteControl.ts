@@ -3,14 +3,16 @@ import { Extension } from '../../core/Extension'
 import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton } from '../../ui/gui/toolButton'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
+import { HudMessage } from '../../ui/widgets/HudMessage'
 import { Crosshair } from '../shared/Crosshair'
 import { MessageClient } from '../shared/MessageClient'
 import { reportLostServer } from '../shared/reportLostServer'
-import { showBriefly } from '../shared/showBriefly'
 import { whenSocketClientReady } from '../shared/socketClient'
 import { controllerAddress } from './controllerAddress'
 import { Pairing } from './Pairing'
 import { PairingPanel } from './PairingPanel'
+
+const IN_USE = { msgTitleKey: 'Remote Control', messageKey: 'RemoteControl already connected' }
 
 /** Lets another device steer the viewer: a button, and a panel with the address of the controller's page. */
 export class RemoteControl extends Extension {
@@ -35,7 +37,8 @@ export class RemoteControl extends Extension {
   connect(callback?: (address: string) => void): void {
     const { client, viewer } = this
     if (this.pairing || client.isConnected()) {
-      showBriefly(viewer.container, 'Remote Control', 'RemoteControl already connected')
+      HudMessage.dismiss()
+      HudMessage.displayMessage(viewer.container, IN_USE, () => {})
       return
     }
     this.pairing = new Belongings(viewer)

@@ -3,7 +3,7 @@ import { MathUtils, Vector3 } from '../../foundation/three'
 import { rightOfView, upOfView } from '../../navigation/viewAxes'
 import { ToolInterface } from '../../tools/ToolInterface'
 import { Savepoints } from '../shared/savepoints'
-import { showBriefly } from '../shared/showBriefly'
+import { TimedMessage } from '../shared/TimedMessage'
 import { aimedObject, goHome, toggleAimedObject } from '../shared/viewCommands'
 import { AT_REST, readJoystick } from './joystick'
 
@@ -12,6 +12,10 @@ const MOVE_SCALE = 0.02
 const AUTOMOVE_SCALE = 0.002
 const LOOK_SCALE = 0.05
 const EXPLODE_SCALE = 0.01
+
+const KEPT = { msgTitleKey: 'Remote Control', messageKey: 'Savepoint created.' }
+/** Milliseconds. */
+const MESSAGE_TIME = 2000
 
 const eye = new Vector3()
 const up = new Vector3()
@@ -25,10 +29,16 @@ export class RemoteControllerTool extends ToolInterface {
   /** A unit vector while the camera flies by itself. */
   private flight: Vector3 | null = null
   private readonly savepoints: Savepoints
+  private readonly message: TimedMessage
 
   constructor(private readonly viewer: Viewer3D) {
     super()
     this.savepoints = new Savepoints(viewer, -1)
+    this.message = new TimedMessage(viewer)
+  }
+
+  override deactivate(): void {
+    this.message.hide()
   }
 
   /** The sticks stay as a message says until the next one comes. */
@@ -46,6 +56,7 @@ export class RemoteControllerTool extends ToolInterface {
 
   override update(): boolean {
     const { navigation } = this.viewer
+    this.message.update()
     if (!navigation.getIs2D() && !navigation.getCamera()?.isPerspective) navigation.toPerspective()
     const hasExploded = this.explode()
     return this.move() || hasExploded
@@ -118,7 +129,7 @@ export class RemoteControllerTool extends ToolInterface {
       case 'savepoint':
         if (!viewer.model) break
         savepoints.keep()
-        showBriefly(viewer.container, 'Remote Control', 'Savepoint created.')
+        this.message.show(KEPT, MESSAGE_TIME)
         break
       case 'nextsavepoint':
         savepoints.go(1)
