@@ -4,6 +4,7 @@ import { controlOf } from '../../outside/control'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from '../../tools/chromium.mjs'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
 import type { Collaboration } from '../../viewer/extensions/live-review/Collaboration'
+import { inViewer, whenLoaded } from './inViewer'
 
 const site = inject('site')
 const PATIENT = { timeout: 40_000 }
@@ -49,13 +50,6 @@ const liveTracks = (page: Page) =>
       ).length,
   )
 
-/** Runs in the page, with its viewer. */
-function inViewer<Result>(page: Page, act: (viewer: Viewer3D) => Result): Promise<Result> {
-  return page.evaluate(
-    `(${act})(document.querySelector('.canvas-wrap canvas').viewer)`,
-  ) as unknown as Promise<Result>
-}
-
 const viewOf = (page: Page) =>
   inViewer(page, (viewer) => ({
     camera: viewer.getCamera().position.toArray(),
@@ -68,9 +62,6 @@ const usersOf = (page: Page) => page.locator('.userName').allTextContents()
 /** Of their connections. */
 const idsOf = (page: Page) =>
   page.locator('.userListTable tr').evaluateAll((rows) => rows.map(({ id }) => id))
-
-const whenLoaded = (page: Page) =>
-  expect.poll(() => inViewer(page, (viewer) => viewer.model?.isLoadDone()), PATIENT).toBe(true)
 
 /** Cameras travel with three decimals. */
 async function expectSame(...pages: [Page, Page]): Promise<void> {
