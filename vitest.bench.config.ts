@@ -36,6 +36,7 @@ export default defineConfig({
             'hammerjs',
             'delaunator',
             '@kninnug/constrainautor',
+            'uqr',
           ],
         },
         test: {

@@ -3,8 +3,6 @@ import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewe
 import { openClient, useMemoryRelay } from '../../../test/fixtures/memoryRelay'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { ErrorHandler } from '../../core/ErrorHandler'
-import { EnvironmentConfigurations } from '../../foundation/environments'
-import { runtime } from '../../foundation/runtime'
 import type { MessageClient } from '../shared/MessageClient'
 import { P2PClient } from '../shared/P2PClient'
 import type { RemoteControl } from './RemoteControl'
@@ -18,8 +16,6 @@ const clients: MessageClient[] = []
 
 beforeAll(async () => {
   useMemoryRelay()
-  runtime.env = 'Local'
-  Object.assign(EnvironmentConfigurations.get('Local')?.JOV ?? {}, { RTC: ['memory://'] })
   opened = await openGuiViewer('remote', {
     meshes: [box([4, 4, 4])],
     materials: [{ color: [0.8, 0.8, 0.8] }],
