@@ -5,7 +5,7 @@ import { buildFlags } from '../../viewer/foundation/buildFlags.ts'
 import { buildClassicScript } from './classicScript.ts'
 import { buildWorkerScript } from './workerScript.ts'
 
-/** Only live reviews ask for it. */
+/** Only those ask for it who talk to other viewers or to a controller. */
 const SOCKET_CLIENT = 'jov_io.js'
 const buildSocketClient = () => buildClassicScript('viewer/extensions/shared/jov_io.ts', 'SocketClient')
 

@@ -115,7 +115,7 @@ export class RemoteControl extends Extension {
         id: 'toolbar-remoteControlTool',
         tip: 'Pair with controller device',
         icon: 'kelv-icon-game-controller',
-        widerThan: 380,
+        widerThan: 410,
         switches: {
           isOn: () => this.pairing !== null,
           turn: (on) => (on ? this.connect() : this.disconnect()),
