@@ -1,7 +1,14 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { materialManager, packageOf, simpleMaterial } from '../../test/fixtures/materialManager'
 import type { PhongMaterial } from '../render/PhongMaterial'
+import type { MaterialMap } from '../render/ViewerMaterial'
 import type { PackageData } from '../scene/PackageData'
+import type { MaterialDefinition } from '../shared/modelPackage'
+import type { PackageOmbrelMaterial } from './PackageMaterial'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
 
 /** A picture that lies at an address of its own, which takes the place of one beside the package. */
 function picture(width: number, height: number): Promise<string> {
@@ -70,4 +77,43 @@ it('one bad picture stops no other', async () => {
   await expect.poll(() => material.bumpMap).toBeTruthy()
   await expect.poll(() => warn.mock.calls.length).toBe(1)
   expect(material.map).toBe(null)
+})
+
+it('a physical material keeps its plain colour until its own picture is there', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const { manager } = materialManager()
+  const tiled = (uri: string, scale: number): MaterialDefinition => ({
+    userassets: ['main'],
+    materials: {
+      main: {
+        definition: 'OmbrelOpaque',
+        properties: {
+          colors: { opaque_albedo: { values: [{ r: 1, g: 1, b: 0 }], connections: ['tiles'] } },
+        },
+      },
+      tiles: {
+        definition: 'UnifiedBitmap',
+        properties: {
+          uris: { unifiedbitmap_Bitmap: { values: [uri] } },
+          scalars: { texture_UScale: { values: [scale] }, texture_WAngle: { values: [0] } },
+        },
+      },
+    },
+  })
+  const uri = await picture(8, 8)
+  const materials = { large: tiled(uri, 1), small: tiled(uri, 5), lost: tiled('data:image/png,broken', 1) }
+  const simple = { large: simpleMaterial(), small: simpleMaterial(), lost: simpleMaterial() }
+  const data = packageOf(simple, { basePath: '', nuvexMaterials: { materials } })
+  manager.setRenderOmbrel(true)
+  manager.convertMaterials(data)
+  manager.loadTextures(data)
+  const [large, small, lost] = Object.keys(materials).map(
+    (id) => manager.findMaterial(data, id) as PackageOmbrelMaterial & { opaque_albedo_map?: MaterialMap },
+  )
+  expect(large).toMatchObject({ opaque_albedo: { r: 1, g: 1, b: 0 }, opaque_albedo_map: null })
+  await expect.poll(() => large.opaque_albedo_map && small.opaque_albedo_map).toBeTruthy()
+  await expect.poll(() => warn.mock.calls.length).toBe(1)
+  const scales = [large, small].map((material) => material.opaque_albedo_map?.matrix.elements[0])
+  expect(scales).toEqual([1, 5])
+  expect(lost).toMatchObject({ opaque_albedo: { r: 1, g: 1, b: 0 }, opaque_albedo_map: null })
 })
