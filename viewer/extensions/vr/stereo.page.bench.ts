@@ -4,9 +4,8 @@ import { loadSample, openViewer, settled } from '../../../test/fixtures/pageView
 import type { Viewer3D } from '../../core/Viewer3D'
 import { enterStereo } from './enterStereo'
 
-/** Lists of parts, in the ways that the renderer has. What fills a screen is drawn by another call. */
+/** How parts of a model are drawn. What fills a screen is drawn by another call. */
 const DRAWS = [
-  'drawElements',
   'drawElementsInstanced',
   'multiDrawElementsWEBGL',
   'multiDrawElementsInstancedWEBGL',
