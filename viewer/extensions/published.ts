@@ -44,6 +44,7 @@ import { Oculus } from './vr/Oculus'
 import { StereoRenderContext } from './vr/StereoRenderContext'
 import { VRExtension } from './vr/VRExtension'
 import { VRTool } from './vr/VRTool'
+import { WarpShader } from './vr/WarpShader'
 import { TarvikExtension } from './walkTo/TarvikExtension'
 import { TarvikTool } from './walkTo/TarvikTool'
 
@@ -68,6 +69,9 @@ export const published = {
   'Kelvoran.Viewing.Extensions.Vendrix': { AnimationExtension },
   'Kelvoran.Viewing.Extensions.Oculus': { Oculus, StereoRenderContext },
   'Kelvoran.Viewing.Extensions.VR': { VRExtension, VRTool },
+  // Globals. Classic pages call the second one before they use the first.
+  WarpShader,
+  init_WarpShader: () => {},
   'Kelvoran.Viewing.Extensions.VendrixSim': {
     Simulation,
     SimulationDef,

@@ -5,11 +5,7 @@ import type { Viewer3D } from '../../core/Viewer3D'
 import { enterStereo } from './enterStereo'
 
 /** How parts of a model are drawn. What fills a screen is drawn by another call. */
-const DRAWS = [
-  'drawElementsInstanced',
-  'multiDrawElementsWEBGL',
-  'multiDrawElementsInstancedWEBGL',
-]
+const DRAWS = ['drawElementsInstanced', 'multiDrawElementsWEBGL', 'multiDrawElementsInstancedWEBGL']
 
 /** What one whole picture asks of the GPU. */
 function callsOf({ impl }: Viewer3D): { draws: number; targets: number } {
