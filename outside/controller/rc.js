@@ -24,15 +24,22 @@ const others = new Set()
 socket.on('connect', () => socket.emit('join', { roomId: channel, name: 'Controller' }))
 socket.on('disconnect', () => showStatus('Connecting …'))
 socket.on('message', (/** @type {any} */ { type, user, users }) => {
-  if (type === 'joinok') {
-    others.clear()
-    for (const { id } of users) others.add(id)
-  } else if (type === 'joined') {
-    others.add(user.id)
-  } else if (type === 'left') {
-    others.delete(user)
-  } else {
-    return
+  switch (type) {
+    case 'join_error':
+      showStatus('Open the whole address, or scan the code.')
+      return
+    case 'joinok':
+      others.clear()
+      for (const { id } of users) others.add(id)
+      break
+    case 'joined':
+      others.add(user.id)
+      break
+    case 'left':
+      others.delete(user)
+      break
+    default:
+      return
   }
   showStatus(others.size > 0 ? 'Connected' : 'The viewer has gone. Pair again there.')
   // Whoever has just met knows nothing of a thumb that is on a stick already.

@@ -1,8 +1,9 @@
 import jsQR from 'jsqr'
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
+import type { RemoteControl } from '../../viewer/extensions/remote/RemoteControl'
 import { inViewer, whenLoaded } from './inViewer'
-import { openPhone } from './phone'
+import { openPhone, servers } from './phone'
 
 /** The address in the code that a screenshot shows. */
 async function readCode(shown: Locator): Promise<string | undefined> {
@@ -85,10 +86,20 @@ test('a phone that has scanned the code steers the viewer until it is put away',
     .toEqual(before.position.map(Math.round))
   await expect.poll(() => inViewer(desk, (viewer) => viewer.getHiddenNodes())).toEqual([])
 
-  // A page that is loaded again takes over, and one that goes away lets go.
+  // A page that is loaded again takes over. Both find each other when the network fails, and the thumb still counts.
   await phone.reload()
   await phone.getByText('Connected').waitFor()
   await pushWalk(phone)
+  await expect.poll(() => isMoving(desk)).toBe(true)
+  const idOf = () =>
+    inViewer(desk, (viewer) => {
+      const { client } = viewer.getExtension('Kelvoran.Viewing.RemoteControl') as RemoteControl
+      return client.getLocalId()
+    })
+  const id = await idOf()
+  await servers.dropReviews()
+  await expect.poll(idOf).not.toBe(id)
+  await phone.getByText('Connected').waitFor()
   await expect.poll(() => isMoving(desk)).toBe(true)
   await phone.close()
   await expect.poll(() => isMoving(desk)).toBe(false)

@@ -8,10 +8,17 @@ afterEach(() => vi.restoreAllMocks())
 /** The diagonal of the walker's cube is 100. */
 const SIZE = 100 / Math.sqrt(3)
 
-function start(worldUp = UPS.z) {
+function start(worldUp = UPS.z, hit: object | null = null) {
   const done: string[] = []
   let scale = 0
+  const note = (what: string) => (id: number, model: { name: string }) =>
+    done.push(`${what} ${id} of ${model.name}`)
   const walker = makeWalker(SIZE, worldUp, {
+    impl: {
+      hitTestViewport: () => hit,
+      selector: { toggleSelection: note('toggle') },
+      visibilityManager: { hide: note('hide') },
+    },
     explode: (wanted: number) => {
       scale = wanted
     },
@@ -106,4 +113,18 @@ test('kept views come back in their order, and then again', () => {
   done.length = 0
   for (let i = 0; i < 4; i++) tool.take({ command: 'nextsavepoint' })
   expect(done).toEqual(['view 1', 'view 2', 'view 3', 'view 1'])
+})
+
+test('what lies under the cross is selected and hidden in its own model', () => {
+  const model = { name: 'annex', is2d: () => false }
+  for (const [hit, expected] of [
+    [{ dbId: 7, model }, ['toggle 7 of annex', 'hide 7 of annex']],
+    // The cap of a cut is no object.
+    [{ model }, []],
+    [null, ['clear']],
+  ] as const) {
+    const { tool, done } = start(UPS.z, hit)
+    for (const command of ['select', 'hide']) tool.take({ command })
+    expect(done).toEqual(expected)
+  }
 })
