@@ -3,9 +3,9 @@ import type { Viewer3D } from '../../core/Viewer3D'
 import { element, showKey } from '../../foundation/dom'
 import { type InstanceTree, idOf, type TreeNode } from '../../scene/InstanceTree'
 import { ISOLATE_EVENT } from '../../shared/eventNames'
-import { giveUpFocus } from '../../ui/gui/menuRows'
 import { DockingPanel, type PanelOptions, ViewerPanelMixin } from '../../ui/widgets/DockingPanel'
 import { type NodeValues, readNodes } from '../shared/nodeValues'
+import { type Entry, figureOf, groupsOf, hasPlots, modesOf, plotsIn, type StudyValues } from './results'
 import { fileNode, roleOf, textOf } from './roles'
 import type { Simulation } from './Simulation'
 import { NONE, publishDef, SimulationDef, withdrawDef } from './SimulationDef'
@@ -13,13 +13,6 @@ import { NONE, publishDef, SimulationDef, withdrawDef } from './SimulationDef'
 const TITLE_HEIGHT = 40
 /** In pixels, of a panel that is no sheet. */
 const WIDTH = 380
-
-/** What a list offers: a text as it is, or one that follows the language. */
-interface Entry {
-  value: string
-  text?: string
-  key?: string
-}
 
 /**
  * Offers the results of a simulation study, and shows the chosen one on the model. It knows what belongs to the
@@ -46,12 +39,11 @@ export class GalleryPanel extends DockingPanel {
   private readonly smallest = this.addFigure('Min')
   private readonly largest = this.addFigure('Max')
 
-  /** What each object of the simulation tells about itself. */
-  private values: ReadonlyMap<number, NodeValues> = new Map()
+  private values: StudyValues = new Map()
   /** The model without its root, in as few objects as possible. */
   private modelParts: number[] = []
-  /** While objects are being sorted. */
-  private sorting: AbortController | null = null
+  private readonly marked = new Set<number>()
+  private sorting: AbortController | undefined
 
   constructor(viewer: Viewer3D) {
     super(viewer.container, 'Simulation-Panel', 'Simulation Results', undefined, { viewer })
@@ -67,7 +59,6 @@ export class GalleryPanel extends DockingPanel {
       element('div', 'simulation-scale', {}, colorScale, ends),
       figures,
     )
-    for (const list of [resultsGroup, resultTypes]) giveUpFocus(list)
     this.addEventListener(resultsGroup, 'change', () => {
       this.fillTypes()
       this.setSimObjectsVisibility()
@@ -78,6 +69,7 @@ export class GalleryPanel extends DockingPanel {
 
   override uninitialize(): void {
     this.sorting?.abort()
+    this.unmarkAll()
     if (this.simDef) withdrawDef(this.simDef)
     this.simDef = null
     super.uninitialize()
@@ -125,8 +117,6 @@ export class GalleryPanel extends DockingPanel {
     await readNodes(model, nodes, sort, signal)
     if (signal.aborted) return
 
-    this.sorting = null
-    this.instanceTree = tree
     this.values = values
     const def = this.simDef ?? new SimulationDef()
     def.reset()
@@ -164,27 +154,29 @@ export class GalleryPanel extends DockingPanel {
     return isThere(node) && node === this.sorted?.resultsNode
   }
 
-  /** Not while objects are being sorted: until then it tells of the model before. */
+  /** None while it still tells of the model before. */
   private get sorted(): SimulationDef | null {
-    return this.sorting ? null : this.simDef
+    return this.simDef && this.instanceTree === treeOf(this.viewer) ? this.simDef : null
   }
 
   // --- Lists and figures --------------------------------------------------------------------------------------
 
   /** Fills the panel. It shows itself when there is any result. */
   setSimulationDef(def: SimulationDef): void {
+    const { values, viewer } = this
     this.simDef = def
+    this.instanceTree = treeOf(viewer)
     this.modelParts = this.findModelParts(def)
-    const study = isThere(def.studyNode) ? this.values.get(def.studyNode) : undefined
-    this.setTitle(textOf(study, 'Name'), { localizeTitle: true })
+    this.marked.clear()
+    this.setTitle(textOf(values.get(def.studyNode ?? NONE), 'Name'), { localizeTitle: true })
     showKey(this.analysisType, def.modalAnalysis ? 'Modal Frequencies' : 'Static Stress')
-    const results = this.values.get(def.resultsNode)
+    const results = values.get(def.resultsNode)
     this.nodeCount.textContent = textOf(results, 'Nodes')
     this.elementCount.textContent = textOf(results, 'Elements')
 
-    setEntries(this.resultsGroup, this.groupsOf(def))
+    setEntries(this.resultsGroup, groupsOf(def))
     this.fillTypes()
-    if (this.hasPlots(def)) {
+    if (hasPlots(def, values)) {
       def.simExt?.showResultsDlg(true)
       def.simExt?.applySettings()
     }
@@ -193,15 +185,15 @@ export class GalleryPanel extends DockingPanel {
 
   /** Lists the plots of a static study that belong to a group. */
   fillResultTypes(group: number): void {
-    const { simDef } = this
-    if (simDef) setEntries(this.resultTypes, this.plotsIn(simDef, group))
+    const { simDef, values } = this
+    if (simDef) setEntries(this.resultTypes, plotsIn(group, simDef, values))
   }
 
   /** Lists the modes of a modal study by the name of their result. */
   fillModalResultTypes(name: string): void {
-    const { simDef } = this
+    const { simDef, values } = this
     if (!simDef) return
-    const modes = this.modesOf(simDef, name)
+    const modes = modesOf(name, simDef, values)
     for (const { value, text } of modes) simDef.associateResult(text, Number(value))
     setEntries(this.resultTypes, modes)
   }
@@ -212,44 +204,16 @@ export class GalleryPanel extends DockingPanel {
     else this.fillResultTypes(Number(value))
   }
 
-  private groupsOf({ modalAnalysis, modalResults, resultGroups }: SimulationDef): Entry[] {
-    if (modalAnalysis) return Array.from(modalResults.keys(), (name) => ({ value: name, key: name }))
-    return byRisingId(resultGroups).map(([node, name]) => ({ value: String(node), key: name }))
-  }
-
-  private plotsIn({ resultTypes }: SimulationDef, group: number): Entry[] {
-    const groupOf = (node: number) => this.values.get(node)?.get('Result group')
-    return byRisingId(resultTypes)
-      .filter(([plot]) => groupOf(plot) === groupOf(group))
-      .map(([plot, name]) => ({ value: String(plot), key: name }))
-  }
-
-  private modesOf({ modalResults }: SimulationDef, name: string) {
-    const plots = modalResults.get(name) ?? []
-    return plots
-      .filter((plot) => textOf(this.values.get(plot), 'Result type') === name)
-      .map((plot) => ({ value: String(plot), text: textOf(this.values.get(plot), 'Mode') }))
-  }
-
-  private hasPlots(def: SimulationDef): boolean {
-    const { modalAnalysis, modalResults, resultGroups } = def
-    return modalAnalysis
-      ? Array.from(modalResults.keys()).some((name) => this.modesOf(def, name).length > 0)
-      : Array.from(resultGroups.keys()).some((group) => this.plotsIn(def, group).length > 0)
-  }
-
-  private showFigures(plot: number): void {
-    const values = this.values.get(plot)
-    const unit = textOf(values, 'Unit')
-    const figure = (name: string, before = '') => {
-      const value = textOf(values, name)
-      return value && `${before}${value}${unit && ` ${unit}`}`
+  private showFigures(plot: NodeValues | undefined): void {
+    const endOf = (name: string) => {
+      const figure = figureOf(plot, name)
+      return figure && `- ${figure}`
     }
-    this.smallest.textContent = figure('Minimal value')
-    this.largest.textContent = figure('Maximal value')
-    this.colorScaleTopText.textContent = figure('Upper referential value', '- ')
-    this.colorScaleBottomText.textContent = figure('Lower referential value', '- ')
-    const isReversed = textOf(values, 'Scale reversed').toLowerCase() === 'true'
+    this.smallest.textContent = figureOf(plot, 'Minimal value')
+    this.largest.textContent = figureOf(plot, 'Maximal value')
+    this.colorScaleTopText.textContent = endOf('Upper referential value')
+    this.colorScaleBottomText.textContent = endOf('Lower referential value')
+    const isReversed = textOf(plot, 'Scale reversed').toLowerCase() === 'true'
     this.colorScale.classList.toggle('reversed', isReversed)
   }
 
@@ -270,9 +234,9 @@ export class GalleryPanel extends DockingPanel {
     // What is shown later may lie in what is hidden before.
     this.setModelNodesVisible(plot === NONE)
     this.setNodeVisibility(def.resultsNode, false)
-    this.showFigures(plot)
+    this.showFigures(this.values.get(plot))
     if (plot === NONE) {
-      if (!this.hasPlots(def)) def.simExt?.showResultsDlg(false)
+      if (!hasPlots(def, this.values)) def.simExt?.showResultsDlg(false)
       return
     }
     for (const shown of [plot, def.loadsNode, def.constraintsNode]) this.setNodeVisibility(shown, true)
@@ -291,10 +255,12 @@ export class GalleryPanel extends DockingPanel {
     else this.viewer.hide(node)
   }
 
-  /** Marks an object with all that lies below it. The root is never marked, but takes all marks away. */
+  /** Marks an object with all that lies below it, or takes the marks away. The root is never marked. */
   hightlightNode(node: number | undefined, on: boolean): void {
-    const { instanceTree, sorted } = this
+    const { instanceTree, marked, sorted } = this
     if (!instanceTree || !sorted || !isThere(node) || (on && node === instanceTree.getRootId())) return
+    if (on) marked.add(node)
+    else marked.delete(node)
     const { impl, model } = this.viewer
     if (!model) return
     instanceTree.enumNodeFragments(node, (part) => impl.highlightFragment(model, part, on, true), true)
@@ -306,8 +272,12 @@ export class GalleryPanel extends DockingPanel {
     for (const node of [loadsNode, constraintsNode, resultsNode]) this.setNodeVisibility(node, false)
   }
 
+  private unmarkAll(): void {
+    for (const node of this.marked) this.hightlightNode(node, false)
+  }
+
   private followIsolation(nodes: readonly TreeNode[]): void {
-    this.hightlightNode(this.instanceTree?.getRootId(), false)
+    this.unmarkAll()
     if (nodes.length === 0) this.setSimObjectsVisibility()
     else if (nodes.length === 1 && this.isModelNode(idOf(nodes[0]))) this.hideSimulation()
   }
@@ -328,12 +298,12 @@ export class GalleryPanel extends DockingPanel {
 
 ViewerPanelMixin(GalleryPanel)
 
-function isThere(node: number | undefined): node is number {
-  return node !== undefined && node !== NONE
+function treeOf({ model }: Viewer3D): InstanceTree | null {
+  return model?.getData().instanceTree ?? null
 }
 
-function byRisingId(names: ReadonlyMap<number, string>): [number, string][] {
-  return Array.from(names).sort(([a], [b]) => a - b)
+function isThere(node: number | undefined): node is number {
+  return node !== undefined && node !== NONE
 }
 
 /** A list with a single entry offers no choice, and shows that. */

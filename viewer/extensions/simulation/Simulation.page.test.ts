@@ -92,8 +92,12 @@ test('each result of a static study shows with its figures, and both trees lead 
   expect(visible()).toEqual([HELD, FORCE, 'Total'])
 })
 
-test('a modal study offers its modes by their frequencies', async () => {
-  await openStudy('modal', modalStudy())
+test('a modal study offers its modes by their frequencies, and the open model browser leaves it out', async () => {
+  await open('modal', modalStudy())
+  viewer.showModelStructurePanel(true)
+  viewer.loadExtension(ID)
+  await expect.poll(isShown).toBe(true)
+  expect(rows()).toEqual([ROOT, BAR])
   expect(entries('resultGroup')).toEqual(['Total Modal Displacement'])
   // (1.875, 4.694, 7.855)² / (2 π L²) · a · √(E / 12 ρ)
   expect(entries('resultTypes')).toEqual(['1: 41.8 Hz', '2: 262 Hz', '3: 733 Hz'])
@@ -101,6 +105,29 @@ test('a modal study offers its modes by their frequencies', async () => {
   await userEvent.selectOptions(inPanel('resultTypes'), '3: 733 Hz')
   const tree = viewer.model!.getData().instanceTree!
   expect([first, third].map((plot) => tree.isNodeHidden(plot!))).toEqual([true, false])
+})
+
+test('loaded after its model, it follows the next ones', async () => {
+  await openStudy('static', staticStudy())
+  await clickButton('toolbar-simulation-setup')
+  const before = simulation().simSetupPanel
+  const light = viewer.prefs.get('lightPreset')
+  const next = async (file: string) => {
+    viewer.impl.unloadCurrentModel()
+    viewer.loadModel(`/data/${file}.vkt`)
+    await heard(viewer, 'geometryLoaded')
+  }
+
+  await next('pictures/static/static')
+  await expect.poll(isShown).toBe(true)
+  expect(simulation().simSetupPanel).not.toBe(before)
+  expect(before?.container).toBeUndefined()
+  expect(viewer.container.querySelectorAll('#toolbar-simulation-setup.inactive')).toHaveLength(1)
+
+  await next('models/house')
+  await expect.poll(() => simulation().simData()?.studyNode).toBe(-1)
+  expect([isShown(), simulation().simButton?.isVisible()]).toEqual([false, false])
+  expect([viewer.impl.showGhosting, viewer.impl.currentLightPreset()]).toEqual([true, light])
 })
 
 test('unloaded at any moment, it leaves viewer and settings as they were', async () => {
@@ -125,6 +152,8 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
     if (runsToTheEnd) {
       await expect.poll(isShown).toBe(true)
       expect(looks()).toMatchObject({ showGhosting: false, sao: false, light: 4 })
+      simulation().galleryPanel!.hightlightNode(simulation().simData()!.loadsNode, true)
+      expect(marked()).toEqual([FORCE])
     }
     viewer.unloadExtension(ID)
     // What has been asked is answered all the same.
@@ -132,6 +161,7 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
     await settled(viewer)
     expect({ looks: looks(), stored: { ...localStorage } }).toEqual(usual)
     expect(contentsOf(opened)).toEqual(contents)
+    expect(marked()).toEqual([])
   }
 
   await loadAgain({ extensions: [ID] })
@@ -142,39 +172,50 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
 
 const HOSTILE = ['__proto__', '<img src=x onerror=alert(1)>', '[title]Stress']
 
-test.each(['SimCaseStaticStress', 'SimCaseModalFrequencies'])(
-  '%s: names are texts, whatever they say',
-  async (type) => {
-    const isModal = type === 'SimCaseModalFrequencies'
-    const objects: ModelObject[] = [{ name: 'Part' }]
-    const add = (parent: number, role: string, name: string, values: Record<string, string> = {}) => {
-      const own = { 'A1C6011B-E1A6-4ADF-975D-A0003C592F87': role, Name: name, ...values }
-      const properties = Object.entries(own).map(([key, value]) => ({ name: key, value }))
-      const parts = role.endsWith('PLOT') ? [{ mesh: 0, material: 0 }] : []
-      return objects.push({ name, parent, properties, parts })
+/** A study with a group for each name, and a plot of that name in each. The last group has none. */
+function studyOf(type: string, names: readonly string[]): ModelDescription {
+  const parts = [{ mesh: 0, material: 0 }]
+  const objects: ModelObject[] = [{ name: 'Model' }, { name: 'Body', parent: 1, parts }]
+  const add = (parent: number, role: string, name: string, more: Record<string, string> = {}) => {
+    const own = { 'A1C6011B-E1A6-4ADF-975D-A0003C592F87': `SIM_${role}`, Name: name, ...more }
+    const properties = Object.entries(own).map(([key, value]) => ({ name: key, value }))
+    return objects.push({ name, parent, properties, parts: role === 'RESULTS_SCALAR_PLOT' ? parts : [] })
+  }
+  const study = add(1, 'STUDY', names[0]!, { 'Study Type': type })
+  const results = add(study, 'RESULTS', 'Results', { Nodes: '<b>8</b>' })
+  for (const name of [...names, 'Empty']) {
+    const group = add(results, 'RESULTS_GROUP', name, { 'Result group': name })
+    const belongs = name === 'Empty' ? 'nowhere' : name
+    const values = {
+      'Result group': belongs,
+      'Result type': belongs,
+      Mode: name,
+      'Maximal value': '<i>1</i>',
     }
-    const study = add(1, 'SIM_STUDY', HOSTILE[1]!, { 'Study Type': type })
-    const results = add(study, 'SIM_RESULTS', 'Results', { Nodes: '<b>8</b>' })
-    for (const name of HOSTILE) {
-      const group = add(results, 'SIM_RESULTS_GROUP', name, { 'Result group': name })
-      const more = { 'Result group': name, 'Result type': name, Mode: name }
-      add(group, 'SIM_RESULTS_SCALAR_PLOT', name, { ...more, 'Maximal value': '<i>1</i>', Unit: name })
-    }
-    await openStudy('hostile', { meshes: [box([1, 1, 1])], materials: [{ color: [1, 1, 1] }], objects })
+    add(group, 'RESULTS_SCALAR_PLOT', name, { ...values, Unit: name })
+  }
+  return { meshes: [box([1, 1, 1])], materials: [{ color: [1, 1, 1] }], objects }
+}
 
-    const { container } = simulation().galleryPanel!
-    expect(container.querySelector('.dockingPanelTitle')?.textContent).toBe(HOSTILE[1])
-    expect(entries('resultGroup')).toEqual(HOSTILE)
+test.each(['SimCaseStaticStress', 'SimCaseModalFrequencies'])(
+  '%s: names are texts, and a group without plots shows the model',
+  async (type) => {
+    await openStudy('hostile', studyOf(type, HOSTILE))
+    const { container, title } = simulation().galleryPanel!
+    expect(title.textContent).toBe(HOSTILE[0])
+    expect(entries('resultGroup')).toEqual([...HOSTILE, 'Empty'])
     for (const [i, name] of HOSTILE.entries()) {
-      await userEvent.selectOptions(inPanel('resultGroup'), [
-        inPanel('resultGroup').children[i] as HTMLElement,
-      ])
+      await userEvent.selectOptions(inPanel('resultGroup'), inPanel('resultGroup').children[i] as HTMLElement)
       expect(entries('resultTypes')).toEqual([name])
-      expect(inPanel('figures').textContent).toContain(`Nodes<b>8</b>Elements`)
+      expect(visible()).toEqual([name])
+      expect(inPanel('figures').textContent).toContain('Nodes<b>8</b>Elements')
       expect(inPanel('figures').textContent).toContain(`Max<i>1</i> ${name}`)
     }
-    expect(simulation().simData()!.modalAnalysis).toBe(isModal)
     expect(container.querySelector('img, b, i')).toBeNull()
+
+    await userEvent.selectOptions(inPanel('resultGroup'), 'Empty')
+    expect(visible()).toEqual(['Body'])
+    expect([isShown(), inPanel('figures').textContent]).toEqual([true, expect.stringMatching(/MinMax$/)])
   },
 )
 
