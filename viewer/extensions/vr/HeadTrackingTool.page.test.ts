@@ -58,6 +58,13 @@ test('the view is that of the camera, then turned about the world by keys, then 
     const turned = turnAbout(worldUp, 1).multiply(level)
     expect(camera.quaternion.angleTo(turned.clone().multiply(pose.orientation))).toBeLessThan(1e-5)
     expect(navigation.getEyeVector().length()).toBeCloseTo(10)
+    // Others may turn the view as well, as a game controller does.
+    navigation.setView(
+      camera.position,
+      navigation.getEyeVector().applyAxisAngle(worldUp, 0.5).add(camera.position),
+    )
+    navigation.setCameraUpVector(camera.up.clone().applyAxisAngle(worldUp, 0.5))
+    turned.premultiply(turnAbout(worldUp, 0.5))
     // From now on the present view is straight ahead.
     pose.orientation.identity()
     frame(tool)
@@ -90,10 +97,11 @@ test('a still head leaves the picture alone, and without news no key moves it', 
   expect(hold(KeyCode.w).length()).toBe(0)
 })
 
-test('who leaves with a key held comes back to a view that stands still', () => {
-  const { frame, moved, tool } = start()
+test('who leaves with a key held, and moves meanwhile, comes back to a view that stands still', () => {
+  const { frame, moved, pose, tool } = start()
   tool.handleKeyDown(key, KeyCode.w)
   tool.deactivate()
+  pose.position.x = 1
   frame(tool, 5)
   tool.activate()
   frame(tool, 1)

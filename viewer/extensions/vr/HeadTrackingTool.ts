@@ -7,6 +7,7 @@ import { FrameClock } from '../shared/FrameClock'
 import { GamepadModule } from '../shared/gamepad/GamepadModule'
 import { STEP_KEYS, stepOf } from '../shared/stepKeys'
 import { HeadPose } from './HeadPose'
+import { turnOfView } from './turnOfView'
 
 /** Shares of the model's diagonal in a second, and radians in a second. */
 const SPEED = 0.1
@@ -34,9 +35,7 @@ export class HeadTrackingTool extends ToolInterface {
   private readonly held = new Set<number>()
   private readonly clock = new FrameClock()
   private readonly pad: GamepadModule
-  /** As the headset told it last. */
-  private pose: HeadPose | null = null
-  /** What the view has of it. Null until it has something. */
+  /** What the view has of the head. Null while the present view still counts as straight ahead. */
   private seen: HeadPose | null = null
   /** Where the head doesn't lean, in metres, and how far the camera is from there, in units. */
   private readonly rest = new Vector3()
@@ -63,8 +62,8 @@ export class HeadTrackingTool extends ToolInterface {
       this.speed = SPEED * bounds.getSize(size).length()
     }
     this.clock.restart()
+    this.seen = null
     this.lean.set(0, 0, 0)
-    this.reset()
     this.pad.activate(this.getName())
     this.active = true
   }
@@ -73,12 +72,6 @@ export class HeadTrackingTool extends ToolInterface {
     this.active = false
     this.held.clear()
     this.pad.deactivate()
-  }
-
-  /** The present view is straight ahead, and the head doesn't lean. */
-  private reset(): void {
-    this.seen = null
-    if (this.pose) this.rest.copy(this.pose.position)
   }
 
   // --- Frame ------------------------------------------------------------------------------------------------
@@ -90,7 +83,6 @@ export class HeadTrackingTool extends ToolInterface {
     const seconds = this.clock.read()
     if (!camera.isPerspective) navigation.toPerspective()
     const pose = this.head.read()
-    if (pose) this.pose = pose
     if (pose && (this.held.size > 0 || this.hasMoved(pose))) this.follow(camera, pose, seconds)
     this.pad.update()
     return camera.dirty
@@ -111,8 +103,9 @@ export class HeadTrackingTool extends ToolInterface {
     const distance = camera.position.distanceTo(camera.target)
     place.copy(camera.position).sub(lean)
     // Without what it has of the head, the view is where keys and controller have turned it to.
-    body.copy(camera.quaternion)
+    body.copy(turnOfView(camera))
     if (this.seen) body.multiply(turn.copy(this.seen.orientation).invert())
+    else rest.copy(position)
     const angle = (Number(held.has(KeyCode.q)) - Number(held.has(KeyCode.e))) * TURN_SPEED * seconds
     body.premultiply(turn.setFromAxisAngle(camera.worldup, angle))
 
@@ -139,7 +132,7 @@ export class HeadTrackingTool extends ToolInterface {
 
   override handleKeyUp(_event: KeyboardEvent, keyCode: number): boolean {
     if (keyCode !== KeyCode.SPACE) return this.held.delete(keyCode)
-    this.reset()
+    this.seen = null
     return true
   }
 

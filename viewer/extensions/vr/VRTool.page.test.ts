@@ -13,6 +13,7 @@ afterEach(() => {
 
 const started: VRTool[] = []
 const key = {} as KeyboardEvent
+const nextTask = () => new Promise((resolve) => setTimeout(resolve))
 
 /** In a building of 200 units all ways are twice as long. */
 async function start(worldUp = UPS.z, more: object = {}) {
@@ -28,7 +29,7 @@ async function start(worldUp = UPS.z, more: object = {}) {
   const tool = new VRTool(walker.viewer)
   started.push(tool)
   tool.activate()
-  await new Promise((resolve) => setTimeout(resolve))
+  await nextTask()
   walker.frame(tool)
   const hold = (...keys: number[]) => {
     for (const code of keys) tool.handleKeyDown(key, code)
@@ -183,6 +184,33 @@ test('a covered camera starts the walk and makes it faster, but not before there
   expect(way(1)).toBe(0)
   tool.deactivate()
   expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended'])
+})
+
+test('the click itself asks for the sensors, then for full screen; the phone stays awake until the end', async () => {
+  const asked: string[] = []
+  const requestPermission = async () => asked.push('sensors')
+  Object.assign(DeviceOrientationEvent, { requestPermission })
+  vi.spyOn(Element.prototype, 'requestFullscreen').mockImplementation(async () => {
+    asked.push('full screen')
+    throw new TypeError('Refused')
+  })
+  const { tool } = await start()
+  tool.deactivate()
+  await nextTask()
+  asked.length = 0
+  tool.activate()
+  expect(asked).toEqual(['sensors', 'full screen'])
+  Reflect.deleteProperty(DeviceOrientationEvent, 'requestPermission')
+
+  refuseCamera()
+  const release = vi.fn()
+  const lock = vi.spyOn(navigator.wakeLock, 'request').mockResolvedValue({ release } as never)
+  await nextTask()
+  holdPhone(90)
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect(lock).toHaveBeenCalledTimes(2)
+  tool.deactivate()
+  await vi.waitFor(() => expect(release).toHaveBeenCalledTimes(2))
 })
 
 test('a headset turns the view, and its wearer moves it by leaning', async () => {

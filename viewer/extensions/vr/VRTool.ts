@@ -1,9 +1,8 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { translate } from '../../foundation/i18n'
-import { MathUtils, Object3D, Vector3 } from '../../foundation/three'
+import { MathUtils, Vector3 } from '../../foundation/three'
 import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
-import { orient } from '../../navigation/viewAxes'
 import { KeyCode } from '../../shared/keyCodes'
 import { type ToolGestureEvent, ToolInterface } from '../../tools/ToolInterface'
 import { FrameClock } from '../shared/FrameClock'
@@ -18,6 +17,7 @@ import { hidePageToolbar } from './hidePageToolbar'
 import { DIRECTIONS, VR_KEYS } from './keys'
 import { type Lenses, WEARALITY_LENSES } from './lenses'
 import { PhoneHead } from './PhoneHead'
+import { turnOfView } from './turnOfView'
 
 const CURSOR = `url(${dot}) 12 12, auto`
 /** Units in a second. */
@@ -33,7 +33,6 @@ const MOVE_TIME = 250
 /** Milliseconds, in which everybody hears of the tap that ends the tool. */
 const LEAVE_AFTER = 10
 
-const head = new Object3D()
 const look = new Vector3()
 const step = new Vector3()
 const size = new Vector3()
@@ -167,9 +166,7 @@ export class VRTool extends ToolInterface {
     step.set(step.x * autoMove.speed, step.y * VERTICAL_SPEED, step.z * autoMove.speed)
     step.multiplyScalar(seconds * scale * (held.has(KeyCode.SHIFT) ? SHIFT_FACTOR : 1))
     if (step.lengthSq() === 0) return
-    // The head has just turned, and the camera follows after the frame's last tool.
-    orient(head, camera.target, camera.position, camera.up)
-    this.moveBy(camera, step.applyQuaternion(head.quaternion))
+    this.moveBy(camera, step.applyQuaternion(turnOfView(camera)))
   }
 
   private moveBy(camera: UnifiedCamera, way: Vector3): void {
