@@ -4,6 +4,7 @@ import vue from '@vitejs/plugin-vue'
 import pxToRem from 'postcss-pxtorem'
 import { defineConfig } from 'vite'
 import { asTheyAre } from './tools/build/asTheyAre.ts'
+import { installable } from './tools/build/installable.ts'
 import { viewerAhead } from './tools/build/viewerAhead.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
 import { workerScript } from './tools/build/workerScript.ts'
@@ -15,7 +16,14 @@ const pages = readdirSync('www', { recursive: true, encoding: 'utf8' })
 
 export default defineConfig({
   root: 'www',
-  plugins: [vue(), workerScript(), viewerRoot(), viewerAhead(), asTheyAre('manifest.json', 'icon.png')],
+  plugins: [
+    vue(),
+    workerScript(),
+    viewerRoot(),
+    viewerAhead(),
+    asTheyAre('manifest.json', 'icon.png'),
+    installable(),
+  ],
   css: {
     // Styles are written in px for a phone 375 px wide, where the root font size is 11.71875 px.
     postcss: { plugins: [pxToRem({ rootValue: 11.71875, propList: ['*'], minPixelValue: 2 })] },

@@ -26,6 +26,8 @@ beforeAll(async () => {
     baseURL: inject('site'),
     viewport: { width: 375, height: 700 },
     isMobile: true,
+    // Its work would fall into that of the pages.
+    serviceWorkers: 'block',
   })
   await phone.addInitScript(() => {
     localStorage.setItem('myData', '{}')

@@ -3,13 +3,14 @@ import { chromium } from 'playwright'
 import { ByteWriter } from '../test/fixtures/ByteWriter'
 import { writeCubeHeader } from '../test/fixtures/logLuvCube'
 import { findChromium } from './chromium.mjs'
+import { appIcons } from './pictures/appIcons'
 import { drawIcon, drawLabel } from './pictures/draw'
 import { icons } from './pictures/icons'
 import { FACES, labels } from './pictures/labels'
 
 /**
- * Draws the pictures again that lie over a model: `npx tsx tools/makePictures.ts`. They are kept in `res/`, because
- * letters come out differently from machine to machine. Run it when a word has changed.
+ * Draws the pictures again that lie over a model, and the app's icons: `npx tsx tools/makePictures.ts`. They are kept in
+ * `res/` and `www/`, because letters come out differently from machine to machine. Run it when a word has changed.
  */
 
 /** Texels a side: a face is 60 CSS pixels wide on the screen. */
@@ -19,9 +20,10 @@ const browser = await chromium.launch({ executablePath: findChromium() })
 try {
   const page = await browser.newPage()
   mkdirSync('res/textures', { recursive: true })
-  for (const { name, side, svg } of icons) {
+  const overModel = icons.map(({ name, ...icon }) => ({ file: `res/textures/${name}.png`, ...icon }))
+  for (const { file, side, svg } of [...overModel, ...appIcons]) {
     const picture = await page.evaluate(drawIcon, { side, svg })
-    writeFileSync(`res/textures/${name}.png`, Buffer.from(picture, 'base64'))
+    writeFileSync(file, Buffer.from(picture, 'base64'))
   }
   for (const { language, font, words } of labels) {
     const file = new ByteWriter()

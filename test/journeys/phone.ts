@@ -31,6 +31,8 @@ export async function openPhone(): Promise<Page> {
     hasTouch: true,
     isMobile: true,
     locale: 'zh-CN',
+    // What passes through one is out of reach for tests that disturb requests.
+    serviceWorkers: 'block',
   })
   // The app gives most requests a second, which a busy machine can need for itself.
   await context.addInitScript(() => {

@@ -1,0 +1,95 @@
+/**
+ * Keeps the app's own files on the phone, so that it opens without a network. Records, photos and models are none of
+ * its business: what it doesn't find in the build's list goes past it.
+ */
+declare const self: ServiceWorkerGlobalScope
+
+/** The build puts this above the script. Files go by their address, each with its digest. */
+declare const BUILD: {
+  /** Differs from that of every other build. */
+  name: string
+  /** Pages, with all that they are made of. */
+  pages: Record<string, string>
+  /** What a building needs besides its own files: far more than all pages together. */
+  viewer: Record<string, string>
+}
+
+const digests = new Map(Object.entries({ ...BUILD.pages, ...BUILD.viewer }))
+
+/** The browser keeps what other pages of this address have stored under other names. */
+const PREFIX = 'app '
+const OWN = PREFIX + BUILD.name
+
+/** Milliseconds that the server has for a page. */
+const PATIENCE = 1500
+
+self.addEventListener('install', (event) => event.waitUntil(install()))
+
+/** By now no page of the former build is open. Until then it finds all that it may still ask for. */
+self.addEventListener('activate', (event) => event.waitUntil(replaceFormerBuilds()))
+
+self.addEventListener('fetch', (event) => {
+  const { request } = event
+  const { origin, pathname } = new URL(request.url)
+  if (request.method !== 'GET' || request.headers.has('range') || origin !== location.origin) return
+  if (request.mode === 'navigate') {
+    if (digests.has(pathname)) event.respondWith(answerPage(request, pathname))
+  } else if (digests.has(pathname) || pathname.startsWith('/assets/')) {
+    event.respondWith(answerFile(request, pathname))
+  }
+})
+
+/** One file after the other, since the user is at work meanwhile, perhaps on a slow line. */
+async function install(): Promise<void> {
+  try {
+    for (const path of Object.keys(BUILD.pages)) await keep(path)
+  } catch (failure) {
+    // A part of the app would only take up room.
+    await caches.delete(OWN)
+    throw failure
+  }
+  // A phone without room for the viewer still has the pages.
+  for (const path of Object.keys(BUILD.viewer)) await keep(path).catch(() => {})
+}
+
+async function replaceFormerBuilds(): Promise<void> {
+  const former = (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== OWN)
+  await Promise.all(former.map((name) => caches.delete(name)))
+  await self.clients.claim()
+}
+
+/** Nothing but what was built is kept: no error page, no login page of a network, no file of another build. */
+async function keep(path: string): Promise<void> {
+  const { body, headers } = await fetch(path, {
+    cache: 'no-cache',
+    integrity: digests.get(path),
+    priority: 'low',
+  })
+  const cache = await caches.open(OWN)
+  // A copy, because browsers open no page that remembers a redirection.
+  await cache.put(path, new Response(body, { headers }))
+}
+
+/**
+ * The server comes first: it may have a newer build, or be another one by now. The page on the phone stands in when no
+ * page comes in time, whatever the query asks for.
+ */
+async function answerPage(request: Request, path: string): Promise<Response> {
+  const answer = fetch(request)
+  const inTime = await Promise.race([
+    answer.catch(() => undefined),
+    new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE)),
+  ])
+  // The browser itself follows a server that has moved.
+  const isPage = inTime?.ok || inTime?.type === 'opaqueredirect'
+  return (isPage ? inTime : await caches.match(path)) ?? answer
+}
+
+/** A page that the server has sent since may be newer than this worker, so files of all builds are looked through. */
+async function answerFile(request: Request, path: string): Promise<Response> {
+  const kept = await caches.match(path)
+  if (kept) return kept
+  // The line broke off while the viewer came, or the browser has thrown something away.
+  if (digests.has(path)) await keep(path).catch(() => {})
+  return (await caches.match(path)) ?? fetch(request)
+}
