@@ -58,11 +58,13 @@ export class AnimationExtension extends Extension {
   play(): void {
     if (this.isPlaying()) return
     this.putTogether()
-    // Parts that wait for their first key may stand where the file has them.
-    this.move((animator) => animator.goto(animator.currentTime || this.prevAnimationTime))
-    this.animator?.play(0, () => this.updateUI())
+    const { animator } = this
+    if (!animator) return
+    // Also where it stands: parts that wait for their first key may be where the file has them.
+    this.move(() => animator.goto(animator.currentTime || this.prevAnimationTime))
+    animator.play(0, () => this.updateUI())
     this.updateUI()
-    if (this.animator) this.toolbar?.open()
+    this.toolbar?.open()
   }
 
   pause(): void {

@@ -19,8 +19,8 @@ const DOUBLE_TAP = 400
 
 /** Steps from key to key, the times, and a slider to drag. */
 export class Timeline extends ControlGroup {
-  private readonly lapse = element('output', 'animationTimeLapse', { text: '0' })
-  private readonly lapseLeft = element('output', 'animationTimeLapse', { text: '0' })
+  private readonly lapse = timeField()
+  private readonly lapseLeft = timeField()
   /** Whole per cent. */
   private readonly input = element('input', 'animationTimeline')
 
@@ -72,6 +72,13 @@ export class Timeline extends ControlGroup {
     this.lapse.value = convertSecsToHMS(time)
     this.lapseLeft.value = convertSecsToHMS(time - duration)
   }
+}
+
+function timeField(): HTMLOutputElement {
+  const field = element('output', 'animationTimeLapse', { text: '0' })
+  // Else a screen reader speaks in every frame.
+  field.ariaLive = 'off'
+  return field
 }
 
 function button(name: string, tip: string, onClick: () => void, options?: { collapsible: boolean }): Button {
