@@ -232,8 +232,13 @@ test('it comes and goes while the model stays, and serves the next one', async (
     false,
     false,
   ])
-  const ready = heard(viewer, 'animationReady')
+  const complete = Promise.all(
+    ['animationReady', 'geometryLoaded', 'propertyDbLoaded'].map((type) => heard(viewer, type)),
+  )
   viewer.loadModel('/data/pictures/animated/animated.vkt')
-  await ready
+  await complete
   expect([button(), texts()]).toEqual(['Play', ['0:00.00', '-0:40.00']])
+  viewer.unloadExtension(ID)
+  await settled(viewer)
+  expect(contentsOf(opened)).toEqual(before)
 })
