@@ -166,6 +166,8 @@ export class GuiViewer3D extends Viewer3D {
       this.resizePanels()
       this.cubrixUi?.cube?.refreshCube()
       this.updateToolbarButtons(width, height)
+      // The toolbar may have been made while full screen was about to end.
+      this.updateFullscreenButton(this.getScreenMode())
     })
     life.listen(NAVIGATION_MODE_CHANGED_EVENT, () => this.fitToolbar())
   }
