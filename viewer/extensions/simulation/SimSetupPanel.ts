@@ -2,14 +2,14 @@ import type { StructureOptions } from '../../ui/panels/ModelStructurePanel'
 import type { Simulation } from './Simulation'
 import { SimulationTree } from './SimulationTree'
 
-/** Beside the model's own tree, in pixels from the viewer's left edge. */
-const LEFT = 350
+/** Beside the model's own tree, or over it where the results need the room. */
+const LEFT = 'min(350px, max(10px, 100% - 700px))'
 
 /** The study with its constraints and loads. */
 export class SimSetupPanel extends SimulationTree {
   constructor(ext: Simulation, title: string, options?: StructureOptions) {
     super(ext, title, options)
-    this.container.style.left = `${LEFT}px`
+    this.container.style.left = LEFT
   }
 
   override createUI(): void {
