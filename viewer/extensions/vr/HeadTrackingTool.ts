@@ -1,19 +1,18 @@
 import type { Viewer3D } from '../../core/Viewer3D'
-import { MathUtils, Quaternion, Vector3 } from '../../foundation/three'
+import { Quaternion, Vector3 } from '../../foundation/three'
 import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
 import { KeyCode } from '../../shared/keyCodes'
 import { ToolInterface } from '../../tools/ToolInterface'
 import { FrameClock } from '../shared/FrameClock'
 import { GamepadModule } from '../shared/gamepad/GamepadModule'
 import { STEP_KEYS, stepOf } from '../shared/stepKeys'
-import { HeadPose } from './HeadPose'
+import { HeadPose, LEAST_TURN } from './HeadPose'
 import { turnOfView } from './turnOfView'
 
 /** Shares of the model's diagonal in a second, and radians in a second. */
 const SPEED = 0.1
 const TURN_SPEED = 1
-/** Radians and metres. To follow a head that holds still would only start the picture anew. */
-const LEAST_TURN = MathUtils.degToRad(0.1)
+/** Metres, for the same reason as the least turn. */
 const LEAST_WAY = 0.001
 
 const body = new Quaternion()

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { offerHeadset, withdrawHeadset } from '../../../test/fixtures/headset'
 import { settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import '../../full'
@@ -21,7 +22,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   vi.restoreAllMocks()
-  Reflect.deleteProperty(navigator, 'getVRDevices')
+  withdrawHeadset()
   await opened.close()
 })
 
@@ -104,4 +105,26 @@ test('whenever the user leaves, the view is as before and no camera stays on', a
     await vi.waitFor(() => expect(look(), name).toEqual(before))
   }
   expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended'])
+})
+
+test('a headset that the browser offers has a button of its own, and only one tool follows the head', async () => {
+  const { page, viewer } = opened
+  const sensor = offerHeadset()
+  viewer.unloadExtension('Kelvoran.Viewing.Oculus')
+  viewer.loadExtension('Kelvoran.Viewing.Oculus')
+  const other = await vi.waitUntil(() => page.querySelector<HTMLElement>('#toolbar-oculusTool'))
+  const active = () =>
+    ['headtracker', 'vr'].filter((name) => viewer.toolController.isToolActive(name) && isInStereo())
+  await userEvent.click(other)
+  expect(active()).toEqual(['headtracker'])
+  await settled(viewer)
+  const before = viewer.navigation.getEyeVector()
+  sensor.orientation.set(0, 1, 0, 0)
+  await vi.waitFor(() => expect(viewer.navigation.getEyeVector().angleTo(before)).toBeCloseTo(Math.PI))
+  viewer.setActiveNavigationTool('vr')
+  await vi.waitFor(() => expect(active()).toEqual(['vr']))
+  other.click()
+  expect(active()).toEqual(['headtracker'])
+  viewer.unloadExtension('Kelvoran.Viewing.Oculus')
+  expect([isInStereo(), other.isConnected]).toEqual([false, false])
 })

@@ -1,13 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { offerHeadset, withdrawHeadset } from '../../../test/fixtures/headset'
 import { makeWalker, UPS } from '../../../test/fixtures/walker'
-import { Box3, Quaternion, Vector3 } from '../../foundation/three'
+import { Box3, Vector3 } from '../../foundation/three'
 import { KeyCode } from '../../shared/keyCodes'
 import type { ToolGestureEvent } from '../../tools/ToolInterface'
 import { VRTool } from './VRTool'
 
 afterEach(() => {
   vi.restoreAllMocks()
-  vi.unstubAllGlobals()
+  withdrawHeadset()
   for (const tool of started.splice(0)) tool.deactivate()
 })
 
@@ -214,21 +215,7 @@ test('the click itself asks for the sensors, then for full screen; the phone sta
 })
 
 test('a headset turns the view, and its wearer moves it by leaning', async () => {
-  class Display {
-    hardwareUnitId = 'a'
-  }
-  class Sensor {
-    hardwareUnitId = 'a'
-    position = new Vector3(1, 2, 3)
-    orientation = new Quaternion()
-    getState() {
-      return this
-    }
-  }
-  const sensor = new Sensor()
-  vi.stubGlobal('HMDVRDevice', Display)
-  vi.stubGlobal('PositionSensorVRDevice', Sensor)
-  Object.assign(navigator, { getVRDevices: async () => [{}, new Display(), sensor] })
+  const sensor = offerHeadset()
   for (const [name, north, above] of [
     ['y', new Vector3(0, 0, -1), new Vector3(0, 1, 0)],
     ['z', new Vector3(0, 1, 0), new Vector3(0, 0, 1)],
@@ -252,5 +239,4 @@ test('a headset turns the view, and its wearer moves it by leaning', async () =>
     expect(moved().distanceTo(above.clone().multiplyScalar(32))).toBeLessThan(1e-6)
     expect(tool.handleSingleTap({ pointers: [{}] } as unknown as ToolGestureEvent)).toBe(false)
   }
-  Reflect.deleteProperty(navigator, 'getVRDevices')
 })

@@ -1,7 +1,7 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { translate } from '../../foundation/i18n'
-import { MathUtils, Vector3 } from '../../foundation/three'
+import { Vector3 } from '../../foundation/three'
 import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
 import { KeyCode } from '../../shared/keyCodes'
 import { type ToolGestureEvent, ToolInterface } from '../../tools/ToolInterface'
@@ -11,6 +11,7 @@ import { TimedMessage } from '../shared/TimedMessage'
 import { AutoMove } from './AutoMove'
 import dot from './dot.png?inline'
 import { enterStereo, type StereoView } from './enterStereo'
+import { LEAST_TURN } from './HeadPose'
 import { HeadsetHead } from './HeadsetHead'
 import { listHeadsets } from './headsets'
 import { hidePageToolbar } from './hidePageToolbar'
@@ -23,8 +24,6 @@ const CURSOR = `url(${dot}) 12 12, auto`
 /** Units in a second. */
 const VERTICAL_SPEED = 15
 const SHIFT_FACTOR = 4
-/** Radians. To turn the view by less would only start the picture anew. */
-const LEAST_TURN = MathUtils.degToRad(0.1)
 /** Units from a headset to what it looks at. */
 const AHEAD = 10
 /** Milliseconds. */
