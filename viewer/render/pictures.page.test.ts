@@ -7,6 +7,7 @@ import {
   BufferAttribute,
   BufferGeometry,
   DirectionalLight,
+  Euler,
   LineSegments,
   Matrix4,
   Mesh,
@@ -181,6 +182,31 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(at(SIZE / 2 - 12)[0]).toBeLessThan(255)
     picture.context.renderOverlays([{ scene: new Scene() }])
     expect(picture.shown()[(SIZE / 2) * SIZE + SIZE / 2 + 12].slice(0, 3)).toEqual([0, 0, 255])
+  })
+
+  test('a selected part is marked all over, also by who stands in the middle of the building', () => {
+    const picture = new Picture(kind)
+    const matrix = new Matrix4().makeRotationFromEuler(new Euler(0.3, 0.5, 0.7)).scale(new Vector3(3, 3, 3))
+    const model = picture.add([{ matrix }], () => glow(0xff0000))
+    const frags = model.getFragmentList()
+    const part = new Mesh(frags.getVizmesh(0)?.geometry)
+    part.applyMatrix4(matrix)
+    const materialPre = new PhongMaterial({ color: 0, specular: 0, emissive: 0x0000ff, depthWrite: false })
+    const shownWith = (near: number) => {
+      picture.camera.near = near
+      picture.camera.updateProjectionMatrix()
+      picture.begin()
+      picture.drawPhase(RENDER_NORMAL)
+      picture.context.renderOverlays([{ scene: new Scene().add(part), isSelection: true, materialPre }])
+      return picture.shown()
+    }
+    for (let angle = 0; angle < 6; angle++) {
+      picture.lookFrom(10 * Math.sin(angle), 1, 10 * Math.cos(angle))
+      // A near plane just before the eyes leaves few steps of depth for the rest.
+      const [close, far] = [shownWith(0.003), shownWith(5)]
+      const others = close.filter((pixel, i) => pixel.join() !== far[i].join())
+      expect(others.length, `seen from ${angle}`).toBeLessThan(20)
+    }
   })
 
   test('a batch that is drawn for shadows shows what the last phase left out', () => {

@@ -15,6 +15,12 @@ export interface OverlayScene {
   materialPost?: Material | null
 }
 
+/**
+ * Share of the depth range. A selected part lies where the model has it, but is placed by another calculation, which
+ * may round the other way.
+ */
+const NEARER = 8 / 2 ** 24
+
 const BLACK = new Color(0, 0, 0)
 
 export function renderOverlays(
@@ -27,6 +33,7 @@ export function renderOverlays(
   const { context } = renderer
   renderer.setClearColor(BLACK, 0)
   renderer.clearTarget(target, true, false, false)
+  context.depthRange(0, 1 - NEARER)
   for (const { scene, camera, materialPre, materialPost } of overlays) {
     if (materialPre) scene.overrideMaterial = materialPre
     renderer.render(scene, camera ?? frameCamera, target, false, lights)
@@ -38,4 +45,5 @@ export function renderOverlays(
     }
     scene.overrideMaterial = null
   }
+  context.depthRange(0, 1)
 }
