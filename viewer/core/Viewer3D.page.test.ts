@@ -409,7 +409,7 @@ test('whichever render context is in use shows what holds now', async () => {
 test('without a GPU context the viewer tells so, and starts when there is one', () => {
   viewer.finish()
   const { getContext } = HTMLCanvasElement.prototype
-  // The probe finds a context; the viewer's own canvas gets none.
+  // Only the viewer's own canvas gets none.
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (
     this: HTMLCanvasElement,
     ...given

@@ -112,10 +112,6 @@ export class Viewer3D extends ViewOperations {
 
   initialize(): 0 | ErrorCode {
     if (!this.container) throw new Error('A viewer needs an element of the page to start.')
-    const gpu = detectWebGL()
-    if (gpu < 0) return ErrorCodes.BROWSER_WEBGL_NOT_SUPPORTED
-    if (gpu === 0) return ErrorCodes.BROWSER_WEBGL_DISABLED
-
     this.pageListeners = new AbortController()
     this.setScreenModeDelegate(this.config?.screenModeDelegate)
     this.sizeCanvas()
@@ -124,7 +120,7 @@ export class Viewer3D extends ViewOperations {
     } catch (error) {
       if (!(error instanceof NoContextError)) throw error
       this.setScreenModeDelegate()
-      return ErrorCodes.BROWSER_WEBGL_DISABLED
+      return detectWebGL() < 0 ? ErrorCodes.BROWSER_WEBGL_NOT_SUPPORTED : ErrorCodes.BROWSER_WEBGL_DISABLED
     }
     const { signal } = this.pageListeners
     addEventListener('resize', () => this.resize(), { signal })

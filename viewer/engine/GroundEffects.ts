@@ -72,6 +72,8 @@ export class GroundEffects {
   /** What casts the shadow has changed since it was begun. */
   private isShadowOld = true
   private isDrawingShadow = false
+  /** The building has been drawn. Its shadow would only have held up the first picture. */
+  private isBuildingDrawn = false
   /** As `setTransform` of the shadow takes it. */
   private shadowPlace: Parameters<GroundShadow['setTransform']> | undefined
   /** Drawn into the current picture already. */
@@ -130,6 +132,10 @@ export class GroundEffects {
     const { engine, shadow } = this
     const queue = engine.modelQueue()
     if (!this.isShadowOn || !this.hasGround()) return false
+    if (!this.isBuildingDrawn) {
+      this.isBuildingDrawn = true
+      return false
+    }
     if (colorCleared) this.shadowRendered = false
     const isOther = this.shadowDrawing.batches !== queue.getGeomScenes()
     if (isOther || (this.isShadowOld && !this.isDrawingShadow)) this.beginShadow()
@@ -228,6 +234,7 @@ export class GroundEffects {
 
   /** A model was unloaded: nothing of it may stay in memory. What is left begins anew with the next picture. */
   forgetBatches(): void {
+    this.isBuildingDrawn = false
     this.shadow.forget()
     this.shadowDrawing.restart([])
     this.reflectionDrawing.restart([])

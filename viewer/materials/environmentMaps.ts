@@ -101,10 +101,11 @@ function RGBMEncode(texel: Texel, scale: number): Texel {
   return texel
 }
 
-let luminances: Float64Array | undefined
+/** 2 to the half of a byte, and of 255ths. Tables are many times faster than the power. */
+const wholes = Float64Array.from({ length: 256 }, (_, i) => 2 ** ((i - 127) / 2))
+const fractions = Float64Array.from({ length: 256 }, (_, i) => 2 ** (i / 255 / 2))
 
-/** 2 to the half of what the two bytes hold, around 127. A table is many times faster than the power. */
+/** 2 to the half of what the two bytes hold, around 127. */
 function luminance(whole: number, fraction: number): number {
-  luminances ??= Float64Array.from({ length: 65536 }, (_, i) => 2 ** (((i >> 8) + (i & 255) / 255 - 127) / 2))
-  return luminances[(whole << 8) | fraction]
+  return wholes[whole] * fractions[fraction]
 }

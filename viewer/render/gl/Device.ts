@@ -170,8 +170,12 @@ export function createContext(
   attributes: WebGLContextAttributes,
 ): WebGL2RenderingContext {
   for (const kind of ['webgl2', 'webgl', 'experimental-webgl']) {
-    const gl = canvas.getContext(kind, attributes)
-    if (gl) return gl as WebGL2RenderingContext
+    try {
+      const gl = canvas.getContext(kind, attributes)
+      if (gl) return gl as WebGL2RenderingContext
+    } catch {
+      // The next kind may work.
+    }
   }
   throw new NoContextError(
     detectWebGL() > 0
