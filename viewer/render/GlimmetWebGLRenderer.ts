@@ -118,9 +118,12 @@ export class GlimmetWebGLRenderer {
     this.applyViewport([0, 0, canvas.width, canvas.height])
   }
 
+  /** Neighbours meet in whole device pixels. */
   setViewport(x: number, y: number, width: number, height: number): void {
-    const ratio = this.pixelRatio
-    this.applyViewport([x * ratio, y * ratio, width * ratio, height * ratio])
+    const [left, bottom, right, top] = [x, y, x + width, y + height].map((edge) =>
+      Math.trunc(edge * this.pixelRatio),
+    )
+    this.applyViewport([left, bottom, right - left, top - bottom])
   }
 
   private applyViewport(viewport: readonly [number, number, number, number]): void {

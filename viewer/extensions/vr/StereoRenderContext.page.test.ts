@@ -72,10 +72,11 @@ function expected(camera: PerspectiveCamera, box: Matrix4, moved: number): Seen 
 /** What has a colour in one half of the canvas. */
 function found(pixels: Uint8Array, ratio: number, half: 0 | 1, red: number): Seen | undefined {
   const seen = { left: Infinity, right: -Infinity, bottom: Infinity, top: -Infinity }
-  const [width, height] = [WIDTH * ratio, HEIGHT * ratio]
-  for (let y = 0; y < height; y++) {
-    for (let x = 0; x < width / 2; x++) {
-      const at = 4 * (y * width + x + (half * width) / 2)
+  const width = Math.trunc(WIDTH * ratio)
+  const middle = Math.trunc(width / 2)
+  for (let y = 0; y < Math.trunc(HEIGHT * ratio); y++) {
+    for (let x = 0; x < middle; x++) {
+      const at = 4 * (y * width + x + half * middle)
       if (pixels[at + 1] < 250 || Math.abs(pixels[at] - red) > 10) continue
       seen.left = Math.min(seen.left, x / ratio)
       seen.right = Math.max(seen.right, (x + 1) / ratio)
@@ -88,7 +89,7 @@ function found(pixels: Uint8Array, ratio: number, half: 0 | 1, red: number): See
 
 test.each([
   ['metres', 1, 1, DEFAULT_LENSES, { shift: -0.00986, fov: 102.58 }],
-  ['millimetres, on a fine screen', 0.001, 2, DEFAULT_LENSES, { shift: -0.00986, fov: 102.58 }],
+  ['millimetres, on a fine screen', 0.001, 2.75, DEFAULT_LENSES, { shift: -0.00986, fov: 102.58 }],
   ['metres, with eyes far apart', 1, 1, WEARALITY_LENSES, { shift: -0.19275, fov: 94.1 }],
 ])('boxes from half a metre to 100 m away, in %s', (_, unitScale, ratio, lenses, { shift, fov }) => {
   renderer = makeRenderer('webgl2')
@@ -96,6 +97,7 @@ test.each([
   const context = new StereoRenderContext({ HMD: lenses })
   context.init(renderer, WIDTH, HEIGHT)
   context.setUnitScale(unitScale)
+  context.setClearColors(new Vector3(0, 0, 1))
   const { camera } = randomCamera()
   camera.near = 0.1 / unitScale
   camera.far = 200 / unitScale
@@ -118,9 +120,11 @@ test.each([
   context.finishBatches()
   context.composeFinalFrame()
 
-  const { context: gl } = renderer
-  const pixels = new Uint8Array(4 * WIDTH * ratio * HEIGHT * ratio)
-  gl.readPixels(0, 0, WIDTH * ratio, HEIGHT * ratio, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+  const { context: gl, domElement: canvas } = renderer
+  const pixels = new Uint8Array(4 * canvas.width * canvas.height)
+  gl.readPixels(0, 0, canvas.width, canvas.height, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+  // The last pixel is the upper right corner.
+  expect([...pixels.subarray(-4)]).toEqual([0, 0, 255, 255])
   const eye = new PerspectiveCamera(fov, WIDTH / 2 / HEIGHT, camera.near, camera.far)
   eye.position.copy(camera.position)
   eye.quaternion.copy(camera.quaternion)

@@ -1,3 +1,4 @@
+import { stderr } from '../../foundation/stderr'
 import type { Light, Scene } from '../../foundation/three'
 import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from '../../render/GlimmetWebGLRenderer'
@@ -135,6 +136,7 @@ export class StereoRenderContext extends LookOperations implements ViewContext {
 
   /** Gives the viewer's camera its lens back, and answers it. */
   revertCameraChanges(): UnifiedCamera | undefined {
+    stderr('REVERT Camera to normal')
     const { camera, saved } = this
     if (!camera || !saved) return camera
     camera.aspect = saved.aspect
