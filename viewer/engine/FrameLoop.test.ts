@@ -95,6 +95,20 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
   for (const expected of frames) expect(made.frame()).toEqual(expected)
 })
 
+test('a view of several pictures can finish each pass before the next one changes the batches', () => {
+  const { engine, calls, frame } = engineWithModel()
+  engine.model?.setHighlighted(3, true)
+  engine.model?.setVisibility(5, false)
+  engine.redraw()
+  const passes = [0, 1].flatMap(() => {
+    frame()
+    return calls.filter((call) => ['highlighted', 'parts', 'ghosts', 'finishBatches'].includes(call))
+  })
+  expect(passes.filter((call, i) => call !== passes[i - 1])).toEqual(
+    ['highlighted', 'parts', 'ghosts'].flatMap((pass) => [pass, 'finishBatches']),
+  )
+})
+
 test('what stands after the model is drawn once in a picture, and later only what has come since', () => {
   const { engine, frame } = engineWithModel()
   const drawn: string[] = []
