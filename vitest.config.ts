@@ -1,8 +1,8 @@
 import vue from '@vitejs/plugin-vue'
-import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
+import { testBrowsers } from './tools/testBrowsers.ts'
 import { TestTimes } from './tools/testTimes.ts'
 
 /**
@@ -62,8 +62,9 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({
-              launchOptions: { executablePath: findChromium(), args: [...CHROMIUM_ARGS, ...FAKE_CAMERA] },
+            provider: testBrowsers({
+              executablePath: findChromium(),
+              args: [...CHROMIUM_ARGS, ...FAKE_CAMERA],
             }),
             instances: [{ browser: 'chromium', viewport: { width: 375, height: 700 } }],
           },
