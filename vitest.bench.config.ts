@@ -1,5 +1,6 @@
 import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
+import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
@@ -25,7 +26,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [vue(), workerScript()],
+        plugins: [vue(), workerScript(), phoneLine()],
         optimizeDeps: {
           include: [
             'vue',
@@ -64,3 +65,18 @@ export default defineConfig({
     ],
   },
 })
+
+/** What is asked for below "/phone-line" comes as late as on a phone's line. The browser's own would spare workers. */
+function phoneLine(): Plugin {
+  const prefix = '/phone-line/'
+  return {
+    name: 'phone-line',
+    configureServer({ middlewares }) {
+      middlewares.use((request, _, next) => {
+        if (!request.url?.startsWith(prefix)) return next()
+        request.url = request.url.slice(prefix.length - 1)
+        setTimeout(next, 165)
+      })
+    },
+  }
+}

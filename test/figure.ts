@@ -16,3 +16,7 @@ export function fastest(work: () => void, runs = 5): number {
   })
   return Math.min(...times)
 }
+
+export function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1]
+}

@@ -1,13 +1,10 @@
 import { readdirSync } from 'node:fs'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import vue from '@vitejs/plugin-vue'
 import { type BrowserContext, chromium, type Page } from 'playwright'
-import { build } from 'vite'
 import { afterAll, beforeAll, inject, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../tools/chromium.mjs'
 import type { Viewer3D } from '../viewer/core/Viewer3D'
-import { figure } from './figure'
+import { figure, median } from './figure'
+import { type PlainSite, servePage } from './fixtures/servePage'
 
 const RUNS = 9
 
@@ -17,7 +14,7 @@ const pages = ['slip.html', ...readdirSync('www/view').map((file) => `view/${fil
 )
 
 let phone: BrowserContext
-let emptyServer: Server | undefined
+let emptySite: PlainSite | undefined
 let emptyPage: number
 
 beforeAll(async () => {
@@ -38,11 +35,12 @@ beforeAll(async () => {
       observer.disconnect()
     }).observe(document, { childList: true, subtree: true })
   })
-  emptyPage = (await measure(await serveEmptyPage())).time
+  emptySite = await servePage('test/fixtures/emptyPage.ts')
+  emptyPage = (await measure(emptySite.address)).time
 })
 afterAll(async () => {
   await phone.browser()?.close()
-  emptyServer?.close()
+  emptySite?.close()
 })
 
 test.each(pages)('%s', async (page) => {
@@ -84,7 +82,7 @@ async function measure(path: string): Promise<{ time: number; files: number; byt
   }
   const { sent } = await weigh(page)
   await page.close()
-  return { time: times.sort((a, b) => a - b)[RUNS >> 1], files, bytes, again: sent }
+  return { time: median(times), files, bytes, again: sent }
 }
 
 /** What the page is made of, without photos, records and the viewer that one page fetches ahead. */
@@ -98,42 +96,4 @@ function weigh(page: Page): Promise<{ files: number; bytes: number; sent: number
       files.reduce((total, file) => total + file[field], 0)
     return { files: files.length, bytes: sum('encodedBodySize'), sent: sum('transferSize') }
   })
-}
-
-/** Serves a page that starts like all others and shows nothing. */
-async function serveEmptyPage(): Promise<string> {
-  const entry = 'virtual:empty-page'
-  const result = (await build({
-    configFile: false,
-    logLevel: 'warn',
-    plugins: [
-      vue(),
-      {
-        name: entry,
-        resolveId: (id) => (id === entry ? `\0${entry}` : undefined),
-        load: (id) =>
-          id === `\0${entry}`
-            ? `import { startPage } from '${process.cwd()}/www/shared/startPage'
-               import { h } from 'vue'
-               startPage({ render: () => h('div') })`
-            : undefined,
-      },
-    ],
-    build: { write: false, rolldownOptions: { input: entry } },
-  })) as { output: { type: string; code?: string }[] }
-  const script = result.output.find((file) => file.type === 'chunk')?.code
-  emptyServer = createServer(({ url }, response) => {
-    const isScript = url === '/empty.js'
-    response.writeHead(200, {
-      'content-type': isScript ? 'text/javascript' : 'text/html',
-      'cache-control': isScript ? 'max-age=3600, immutable' : 'no-cache',
-    })
-    response.end(
-      isScript
-        ? script
-        : '<!doctype html><div id="app"></div><script type="module" src="/empty.js"></script>',
-    )
-  })
-  await new Promise<void>((resolve) => emptyServer?.listen(0, '127.0.0.1', resolve))
-  return `http://127.0.0.1:${(emptyServer.address() as AddressInfo).port}/`
 }

@@ -1,10 +1,8 @@
 import { beforeEach, test, vi } from 'vitest'
-import { cdp } from 'vitest/browser'
-import { fastest, figure } from '../../test/figure'
+import { fastest, figure, median } from '../../test/figure'
 import { countListeners, watchWorkers } from '../../test/fixtures/leftOvers'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { recordingHost } from '../../test/fixtures/recordingHost'
-import { readAhead } from '../loading/packageWorkers'
 import { VktLoader } from '../loading/VktLoader'
 import type { Viewer3D } from './Viewer3D'
 
@@ -44,29 +42,23 @@ function showsModel({ impl }: Viewer3D): boolean {
   return [-0.2, 0, 0.2].some((y) => impl.renderer().idAtPixel(0, y) > 0)
 }
 
-/** Bytes a second and milliseconds, as browsers play a phone's line. */
-const LINE = { offline: false, downloadThroughput: 1e6, uploadThroughput: 1e5, latency: 165 }
-
 test('the first building of a new page, on the line of a phone', async () => {
-  await cdp().send('Network.enable', {})
-  await cdp().send('Network.emulateNetworkConditions', LINE)
-  await readAhead(HOUSE)
   const viewer = openViewer()
-  const timeOfOpening = async () => {
+  const times: number[] = []
+  for (let i = 0; i < 6; i++) {
     const start = performance.now()
     const complete = heard(viewer, 'geometryLoaded')
-    viewer.load(HOUSE)
+    viewer.load(`/phone-line${HOUSE}`)
     await complete
     await settled(viewer)
-    const time = performance.now() - start
+    times.push(performance.now() - start)
     viewer.tearDown()
     await settled(viewer)
-    return time
   }
-  const [first, ...later] = [await timeOfOpening(), await timeOfOpening(), await timeOfOpening()]
-  figure('first opening ÷ a later one', first / Math.min(...later), 1.3)
+  const [first, ...later] = times
+  // In software the first use of a program alone takes a fifth of an opening.
+  figure('first opening ÷ a later one', first / median(later), 1.6)
   viewer.finish()
-  await cdp().send('Network.emulateNetworkConditions', { ...LINE, latency: 0, downloadThroughput: -1 })
 })
 
 test('the tower on a phone', async () => {
