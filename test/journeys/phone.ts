@@ -15,9 +15,9 @@ afterAll(() => browser?.close())
 
 /**
  * A phone of its own, until the test ends: nothing stored, no device id yet. An error in a page fails the test, and
- * so does a request that the API server would not know.
+ * so does a request that the API server would not know. It keeps the app when that is at an `address` of the test's own.
  */
-export async function openPhone(): Promise<Page> {
+export async function openPhone(address?: string): Promise<Page> {
   browser ??= await chromium.launch({
     executablePath: findChromium(),
     args: CHROMIUM_ARGS,
@@ -25,14 +25,14 @@ export async function openPhone(): Promise<Page> {
     ignoreDefaultArgs: ['--disable-back-forward-cache'],
   })
   const context = await browser.newContext({
-    baseURL: inject('site'),
+    baseURL: address ?? inject('site'),
     viewport: { width: 375, height: 700 },
     deviceScaleFactor: 2,
     hasTouch: true,
     isMobile: true,
     locale: 'zh-CN',
     // What passes through one is out of reach for tests that disturb requests.
-    serviceWorkers: 'block',
+    serviceWorkers: address ? 'allow' : 'block',
   })
   // The app gives most requests a second, which a busy machine can need for itself.
   await context.addInitScript(() => {

@@ -16,7 +16,7 @@ export function viewerRoot(): Plugin {
   return {
     name: 'viewer-root',
     configResolved: ({ command, root, build }) => {
-      if (command === 'build') folder = join(root, build.outDir)
+      if (command === 'build') folder = resolve(root, build.outDir)
     },
     configureServer({ middlewares, watcher }) {
       // No page imports the worker's files.

@@ -1,0 +1,173 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright'
+import { build } from 'vite'
+import { expect, inject, onTestFinished, test, vi } from 'vitest'
+import { findChromium } from '../../tools/chromium.mjs'
+import { Front } from '../fixtures/Front'
+import { answer, ask, choose, enterProject, openPhone, servers } from './phone'
+
+const LIST = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
+
+/** A phone that has kept the app, whose user works in a project with one task. */
+async function phoneWithApp() {
+  const front = new Front(inject('site'))
+  await front.open()
+  onTestFinished(() => front.close())
+  const { projectNo: projectno, members } = await servers.addProject({
+    projectName: '地下室',
+    members: [{ name: '高峰' }, { name: '孙丽' }],
+    tasks: [{ title: '旧任务', content: '早已完成' }],
+  })
+  const phone = await openPhone(front.address)
+  await enterProject(phone, members[0])
+  await phone.evaluate(() => navigator.serviceWorker.ready)
+  return { phone, front, projectno, members }
+}
+
+async function sendTask(phone: Page): Promise<void> {
+  await phone.getByRole('button', { name: '进度任务上传' }).tap()
+}
+
+async function tasksOf(projectno: string): Promise<{ title: string; content: string }[]> {
+  const query = { projectno, type: '进度', pageindex: 1, pagesize: 9 }
+  const reply = await ask<{ dataList: { content: { title: string; content: string }[] } }>(
+    'getTaskList',
+    query,
+  )
+  return reply.dataList.content
+}
+
+test('Chromium finds nothing that keeps the app from being installed', async () => {
+  // It installs nothing from a window that forgets all.
+  const phone = await chromium.launchPersistentContext('', { executablePath: findChromium() })
+  onTestFinished(() => phone.close())
+  const [page] = phone.pages()
+  await page.goto(`${inject('site')}/slip.html`)
+  const browser = await phone.newCDPSession(page)
+  expect(await browser.send('Page.getInstallabilityErrors')).toEqual({ installabilityErrors: [] })
+  const { data = '', errors } = await browser.send('Page.getAppManifest')
+  expect(errors).toEqual([])
+  expect(JSON.parse(data)).toMatchObject({
+    name: '栖砚H5版',
+    start_url: 'slip.html',
+    display: 'standalone',
+    orientation: 'portrait-primary',
+  })
+})
+
+test.each<[what: string, disturb: (front: Front) => void]>([
+  ['has gone', (front) => front.close()],
+  [
+    'says nothing',
+    (front) => {
+      front.latency = 60_000
+    },
+  ],
+  [
+    'answers with errors',
+    (front) => {
+      front.status = 502
+    },
+  ],
+])('the app opens when the server %s', async (_, disturb) => {
+  const { phone, front } = await phoneWithApp()
+  disturb(front)
+  await phone.goto('/slip.html')
+  await phone.getByRole('button', { name: '进度' }).tap()
+  await phone.getByRole('button', { name: '进度任务上传' }).waitFor()
+})
+
+test('what is typed without a network is saved when it is back', async () => {
+  const { phone, front, projectno } = await phoneWithApp()
+  front.close()
+  await phone.goto(LIST)
+  await phone.getByText('网络连接失败').waitFor()
+  await sendTask(phone)
+  await phone.getByPlaceholder('进度名称').fill('六层柱')
+  await phone.getByPlaceholder('进度内容').fill('浇筑完成')
+  await choose(phone, '选择开始日期', '选择开始时刻', '选择结束日期', '选择结束时刻')
+  await sendTask(phone)
+  await answer(phone, '没有收到回复')
+  await front.open()
+  await sendTask(phone)
+  await answer(phone, '成功')
+  expect(await tasksOf(projectno)).toMatchObject([{ title: '六层柱' }, { title: '旧任务' }])
+})
+
+test('the first building on a site asks for nothing but its own files', async () => {
+  const { phone, front } = await phoneWithApp()
+  front.asked.length = 0
+  await phone.goto('/Model/index.html?modelid=1&modelname=x&modelpath=models/house.vkt')
+  await expect.poll(() => front.asked.some((path) => path.startsWith('/models/house/'))).toBe(true)
+  await phone.waitForLoadState('networkidle')
+  const others = front.asked.filter((path) => !path.startsWith('/models/'))
+  expect(others).toEqual(['/Model/index.html'])
+})
+
+test('a new build changes nothing on an open page, and is there at the next start', async () => {
+  const { phone, front, projectno } = await phoneWithApp()
+  await phone.goto(`${LIST.replace('cyPage', 'cyPageDet')}&pageindex=1&id=0`)
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  await phone.getByLabel('进度内容').fill('二次放线')
+  front.build = await buildVersion('9.9.9')
+  // Browsers look for a new build when a page is opened.
+  await phone.evaluate(async () => {
+    const worker = await navigator.serviceWorker.ready
+    await worker.update()
+  })
+  await expect.poll(() => phone.evaluate(async () => (await caches.keys()).length)).toBe(2)
+  // The picker's script comes only now, and the server has another one.
+  await phone.getByLabel('开始时间').tap()
+  await phone.locator('.van-picker__confirm').tap()
+  await phone.getByRole('button', { name: '保存' }).tap()
+  await answer(phone, '修改成功')
+  expect(await tasksOf(projectno)).toMatchObject([{ content: '二次放线' }])
+
+  const next = await phone.context().newPage()
+  await phone.close()
+  await next.goto('/slip.html?x=4')
+  await next.getByRole('button', { name: '检查更新' }).tap()
+  await next.getByText('当前应用版本：9.9.9是最新版本').waitFor()
+})
+
+/** Builds the app under another version, into a folder of its own. */
+async function buildVersion(name: string): Promise<string> {
+  const folder = mkdtempSync(join(tmpdir(), 'build-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  vi.stubEnv('NODE_ENV', 'production')
+  await build({
+    configFile: 'vite.config.ts',
+    logLevel: 'warn',
+    // No setting of the environment begins like this: tests never talk to real servers.
+    envPrefix: 'TEST_ONLY_',
+    plugins: [
+      {
+        name: 'another-version',
+        enforce: 'pre',
+        transform: (code, id) => (id.endsWith('manifest.json') ? code.replace('1.0.3', name) : undefined),
+      },
+    ],
+    build: { outDir: folder },
+  })
+  vi.unstubAllEnvs()
+  return folder
+}
+
+test('without a network nothing shows of a user who has signed out', async () => {
+  const { phone, front, members } = await phoneWithApp()
+  await phone.goto(LIST)
+  await phone.getByRole('link', { name: '旧任务' }).waitFor()
+  await phone.goto('/slip.html?x=4')
+  await phone.getByRole('button', { name: '切换用户' }).tap()
+  await answer(phone, '确认要切换用户？')
+  await phone.getByPlaceholder('请输入用户名').waitFor()
+  await enterProject(phone, members[1])
+  front.close()
+  for (const page of ['/slip.html?x=4', '/slip.html?x=2', LIST]) {
+    await phone.goto(page)
+    await phone.getByText('加载失败，点击重试').first().waitFor()
+    expect(await phone.locator('body').innerText()).not.toMatch(/高峰|旧任务/)
+  }
+})
