@@ -3,12 +3,36 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
 import { build } from 'vite'
-import { expect, inject, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest'
 import { findChromium } from '../../tools/chromium.mjs'
+import { version } from '../../www/manifest.json'
 import { Front } from '../fixtures/Front'
 import { answer, ask, choose, enterProject, openPhone, servers } from './phone'
 
 const LIST = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
+
+/** Folder of a build that calls itself version 9.9.9. */
+const newerBuild = mkdtempSync(join(tmpdir(), 'build-'))
+beforeAll(async () => {
+  vi.stubEnv('NODE_ENV', 'production')
+  await build({
+    configFile: 'vite.config.ts',
+    logLevel: 'warn',
+    // No setting of the environment begins like this: tests never talk to real servers.
+    envPrefix: 'TEST_ONLY_',
+    plugins: [
+      {
+        name: 'newer-version',
+        enforce: 'pre',
+        transform: (code, id) =>
+          id.endsWith('manifest.json') ? code.replace(version.name, '9.9.9') : undefined,
+      },
+    ],
+    build: { outDir: newerBuild },
+  })
+  vi.unstubAllEnvs()
+})
+afterAll(() => rmSync(newerBuild, { recursive: true }))
 
 /** A phone that has kept the app, whose user works in a project with one task. */
 async function phoneWithApp() {
@@ -111,7 +135,7 @@ test('a new build changes nothing on an open page, and is there at the next star
   await phone.goto(`${LIST.replace('cyPage', 'cyPageDet')}&pageindex=1&id=0`)
   await phone.getByRole('button', { name: '编辑' }).tap()
   await phone.getByLabel('进度内容').fill('二次放线')
-  front.build = await buildVersion('9.9.9')
+  front.build = newerBuild
   // Browsers look for a new build when a page is opened.
   await phone.evaluate(async () => {
     const worker = await navigator.serviceWorker.ready
@@ -128,31 +152,25 @@ test('a new build changes nothing on an open page, and is there at the next star
   const next = await phone.context().newPage()
   await phone.close()
   await next.goto('/slip.html?x=4')
-  await next.getByRole('button', { name: '检查更新' }).tap()
-  await next.getByText('当前应用版本：9.9.9是最新版本').waitFor()
+  await expectVersion(next, '9.9.9')
 })
 
-/** Builds the app under another version, into a folder of its own. */
-async function buildVersion(name: string): Promise<string> {
-  const folder = mkdtempSync(join(tmpdir(), 'build-'))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
-  vi.stubEnv('NODE_ENV', 'production')
-  await build({
-    configFile: 'vite.config.ts',
-    logLevel: 'warn',
-    // No setting of the environment begins like this: tests never talk to real servers.
-    envPrefix: 'TEST_ONLY_',
-    plugins: [
-      {
-        name: 'another-version',
-        enforce: 'pre',
-        transform: (code, id) => (id.endsWith('manifest.json') ? code.replace('1.0.3', name) : undefined),
-      },
-    ],
-    build: { outDir: folder },
+test('a start on a slow line ends with the build that the server has', async () => {
+  const { phone, front } = await phoneWithApp()
+  front.build = newerBuild
+  front.latency = 500
+  let loads = 0
+  phone.on('load', () => {
+    loads += 1
   })
-  vi.unstubAllEnvs()
-  return folder
+  await phone.goto('/slip.html?x=4')
+  await expect.poll(() => loads).toBe(2)
+  await expectVersion(phone, '9.9.9')
+})
+
+async function expectVersion(phone: Page, version: string): Promise<void> {
+  await phone.getByRole('button', { name: '检查更新' }).tap()
+  await phone.getByText(`当前应用版本：${version}是最新版本`).waitFor()
 }
 
 test('without a network nothing shows of a user who has signed out', async () => {

@@ -58,15 +58,18 @@ export function installable(): Plugin {
       async handler() {
         if (isServed) return
         const { code } = await buildClassicScript(join(root, 'serviceWorker/keepApp.ts'), 'KeepApp')
-        writeFileSync(join(folder, WORKER), `const BUILD = ${JSON.stringify(listBuild(folder))};\n${code}`)
+        const build = { start: `/${readManifest(root).launch_path}`, ...listFiles(folder) }
+        writeFileSync(join(folder, WORKER), `const BUILD = ${JSON.stringify(build)};\n${code}`)
       },
     },
   }
 }
 
+const readManifest = (root: string) => JSON.parse(readFileSync(join(root, 'manifest.json'), 'utf8'))
+
 /** What the phone's own runtime reads, in the words of browsers. */
 function webManifest(root: string) {
-  const app = JSON.parse(readFileSync(join(root, 'manifest.json'), 'utf8'))
+  const app = readManifest(root)
   const styles = readFileSync(join(root, 'shared/app.css'), 'utf8')
   const colour = (name: string) => new RegExp(`--${name}: (#\\w+)`).exec(styles)?.[1]
   return {
@@ -83,7 +86,7 @@ function webManifest(root: string) {
   }
 }
 
-function listBuild(folder: string) {
+function listFiles(folder: string) {
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .map((file) => file.replaceAll('\\', '/'))
     .sort()

@@ -8,6 +8,8 @@ declare const self: ServiceWorkerGlobalScope
 declare const BUILD: {
   /** Differs from that of every other build. */
   name: string
+  /** The page that the app begins with. */
+  start: string
   /** Pages, with all that they are made of. */
   pages: Record<string, string>
   /** What a building needs besides its own files: far more than all pages together. */
@@ -20,8 +22,14 @@ const digests = new Map(Object.entries({ ...BUILD.pages, ...BUILD.viewer }))
 const PREFIX = 'app '
 const OWN = PREFIX + BUILD.name
 
-/** Milliseconds that the server has for a page. */
-const PATIENCE = 1500
+/**
+ * Milliseconds that the server has for a page. The app's start, which holds no form, waits only for a server nearby: it
+ * can still be replaced.
+ */
+const PATIENCE = { start: 50, page: 1500 }
+
+/** Until the worker of the new build takes over. */
+let serverIsNewer = false
 
 self.addEventListener('install', (event) => event.waitUntil(install()))
 
@@ -33,7 +41,7 @@ self.addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(request.url)
   if (request.method !== 'GET' || request.headers.has('range') || origin !== location.origin) return
   if (request.mode === 'navigate') {
-    if (digests.has(pathname)) event.respondWith(answerPage(request, pathname))
+    if (digests.has(pathname)) event.respondWith(answerPage(event, pathname))
   } else if (digests.has(pathname) || pathname.startsWith('/assets/')) {
     event.respondWith(answerFile(request, pathname))
   }
@@ -74,15 +82,29 @@ async function keep(path: string): Promise<void> {
  * The server comes first: it may have a newer build, or be another one by now. The page on the phone stands in when no
  * page comes in time, whatever the query asks for.
  */
-async function answerPage(request: Request, path: string): Promise<Response> {
-  const answer = fetch(request)
+async function answerPage(event: FetchEvent, path: string): Promise<Response> {
+  const isStart = path === BUILD.start && !serverIsNewer
+  const answer = fetch(event.request)
   const inTime = await Promise.race([
     answer.catch(() => undefined),
-    new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE)),
+    new Promise<undefined>((resolve) => setTimeout(resolve, isStart ? PATIENCE.start : PATIENCE.page)),
   ])
-  // The browser itself follows a server that has moved.
-  const isPage = inTime?.ok || inTime?.type === 'opaqueredirect'
-  return (isPage ? inTime : await caches.match(path)) ?? answer
+  if (inTime && isPage(inTime)) return inTime
+  const kept = await caches.match(path)
+  if (isStart && kept) event.waitUntil(compare(kept.clone(), answer, event.resultingClientId))
+  return kept ?? answer
+}
+
+/** The browser itself follows a server that has moved. */
+const isPage = ({ ok, type }: Response) => ok || type === 'opaqueredirect'
+
+/** Tells the start page when the server turns out to have another one. */
+async function compare(kept: Response, answer: Promise<Response>, pageId: string): Promise<void> {
+  const page = await answer.catch(() => undefined)
+  if (!page || !isPage(page) || (await page.text()) === (await kept.text())) return
+  serverIsNewer = true
+  const client = await self.clients.get(pageId)
+  client?.postMessage('The server has a newer build')
 }
 
 /** A page that the server has sent since may be newer than this worker, so files of all builds are looked through. */

@@ -3,9 +3,14 @@
  * Browsers offer that at secure addresses only.
  */
 export function keepOnPhone(): void {
-  if (import.meta.env.DEV) return
-  addEventListener('load', () => {
-    // What fails now is tried again at the next start.
-    navigator.serviceWorker?.register(`${import.meta.env.BASE_URL}serviceWorker.js`).catch(() => {})
+  const phone = navigator.serviceWorker
+  if (import.meta.env.DEV || !phone) return
+  // What fails now is tried again at the next start.
+  addEventListener('load', () =>
+    phone.register(`${import.meta.env.BASE_URL}serviceWorker.js`).catch(() => {}),
+  )
+  // This page came from the phone, and the server has a newer one. Whoever has begun to use it gets that next time.
+  phone.addEventListener('message', () => {
+    if (navigator.userActivation?.hasBeenActive === false) location.reload()
   })
 }
