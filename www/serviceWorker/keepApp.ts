@@ -28,7 +28,7 @@ const OWN = PREFIX + BUILD.name
  */
 const PATIENCE = { start: 50, page: 1500 }
 
-/** Until the worker of the new build takes over. */
+/** Until the new build's worker has its files, and waits for the pages of this build to be closed. */
 let serverIsNewer = false
 
 self.addEventListener('install', (event) => event.waitUntil(install()))
@@ -49,11 +49,13 @@ self.addEventListener('fetch', (event) => {
 
 /** One file after the other, since the user is at work meanwhile, perhaps on a slow line. */
 async function install(): Promise<void> {
+  // A server may have gone back to the build that is in use.
+  const isInUse = await caches.has(OWN)
   try {
     for (const path of Object.keys(BUILD.pages)) await keep(path)
   } catch (failure) {
     // A part of the app would only take up room.
-    await caches.delete(OWN)
+    if (!isInUse) await caches.delete(OWN)
     throw failure
   }
   // A phone without room for the viewer still has the pages.
@@ -83,7 +85,7 @@ async function keep(path: string): Promise<void> {
  * page comes in time, whatever the query asks for.
  */
 async function answerPage(event: FetchEvent, path: string): Promise<Response> {
-  const isStart = path === BUILD.start && !serverIsNewer
+  const isStart = path === BUILD.start && !serverIsNewer && !self.registration.waiting
   const answer = fetch(event.request)
   const inTime = await Promise.race([
     answer.catch(() => undefined),
