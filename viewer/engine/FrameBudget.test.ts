@@ -1,8 +1,18 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { FrameBudget } from './FrameBudget'
 
 const MILLION = 1_000_000
 const BUILDING = 20 * MILLION
+
+const storage = new Map<string, string>()
+
+beforeEach(() => {
+  storage.clear()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+  })
+})
 
 /** Turns the building for so many pictures, on a GPU that draws so many triangles in a millisecond. */
 function turn(budget: FrameBudget, speed: number, pictures: number, start = 0) {
@@ -46,4 +56,36 @@ test('a pause is no sign of a slow GPU', () => {
   budget.rest(time + 3050)
   turn(budget, 5 * MILLION, 1, time + 60_000)
   expect(budget.triangles).toBeGreaterThan(0.7 * before)
+})
+
+test('a viewer begins with what the device could do before, and a device that was busy once is not slow', () => {
+  const slow = 1_000
+  const fast = 5 * MILLION
+  const begun = [slow, slow, slow, fast, fast, slow, fast].map((speed) => {
+    const budget = new FrameBudget()
+    const { triangles } = budget
+    budget.rest(turn(budget, speed, 60).time)
+    return Math.round(triangles / 1000)
+  })
+  expect(begun).toEqual([2000, 447, 100, 100, 447, 2000, 447])
+})
+
+test.each([
+  [
+    'forbidden',
+    () => {
+      throw new Error('SecurityError')
+    },
+  ],
+  ['damaged', () => '[null,"x",-1'],
+  ['somebody else’s', () => '[null,"x",-1]'],
+])('storage that is %s costs nothing', (_, getItem) => {
+  const setItem = () => {
+    throw new Error('QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', { getItem, setItem })
+  const budget = new FrameBudget()
+  expect(budget.triangles).toBe(2 * MILLION)
+  const { time } = turn(budget, 1_000, 10)
+  expect(() => budget.rest(time)).not.toThrow()
 })

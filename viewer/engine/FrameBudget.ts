@@ -1,4 +1,5 @@
 import { isMobileDevice } from '../shared/device'
+import { keepBudgets, readBudgets } from './earlierBudgets'
 
 /** Frame times in milliseconds. */
 export interface FrameTimes {
@@ -24,7 +25,8 @@ export function frameTimes(highest = 120, wanted = 30, lowest = 15): FrameTimes 
 
 /**
  * How much of a model is drawn in one picture. The page only hands over lists, so that its own time says nothing: what
- * the GPU can take shows in the time between pictures that follow each other.
+ * the GPU can take shows in the time between pictures that follow each other. The next viewer begins with what this one
+ * has found out.
  */
 export class FrameBudget {
   triangles = FIRST
@@ -37,13 +39,22 @@ export class FrameBudget {
   private average = 0
   /** Grows with each picture that took too long, though it showed few triangles. */
   private waits = 0
+  private readonly before: number
+  /** A picture has shown what the GPU can take, and that isn't kept yet. */
+  private isTried = false
 
   constructor() {
-    if (!isMobileDevice()) return
-    // Phones get twice the time.
-    const { min, target, max } = this.times
-    this.times = { min: 2 * min, target: 2 * target, max: 2 * max }
-    this.triangles /= 2
+    if (isMobileDevice()) {
+      // Phones get twice the time.
+      const { min, target, max } = this.times
+      this.times = { min: 2 * min, target: 2 * target, max: 2 * max }
+      this.triangles /= 2
+    }
+    const first = this.triangles
+    const [last = first, lastButOne = first] = readBudgets().map((triangles) => Math.min(triangles, first))
+    this.before = last
+    // A device may have been busy once. That counts half.
+    this.triangles = Math.sqrt(last * lastButOne)
   }
 
   /** A picture begins. `wasCut` tells that the last one was given less than there was to draw. */
@@ -52,6 +63,7 @@ export class FrameBudget {
     this.lastBegun = timeStamp
     const { times } = this
     const change = changeFor(this.average, wasCut, times)
+    this.isTried ||= wasCut || change !== 1
     const isCrawling = this.average > times.max && (this.waits >= 2 || this.triangles < FEWEST)
     this.triangles = Math.max(this.triangles * change, isCrawling ? LEAST : Math.min(this.triangles, FEWEST))
     // What will come of a large step shows only in the pictures that follow.
@@ -83,6 +95,8 @@ export class FrameBudget {
   rest(timeStamp: number): void {
     this.measure(timeStamp)
     this.lastDrawn = -1
+    if (this.isTried) keepBudgets([this.triangles, this.before])
+    this.isTried = false
   }
 }
 
