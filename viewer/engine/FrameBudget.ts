@@ -74,6 +74,7 @@ export class FrameBudget {
   goOn(timeStamp: number): number {
     this.measure(timeStamp)
     if (timeStamp < this.lastBegun + RESTS) return this.triangles
+    this.keep()
     const triangles = Math.max(this.triangles, Math.min(4 * this.triangles, FEWEST))
     this.portions = triangles / this.triangles
     return triangles
@@ -95,6 +96,10 @@ export class FrameBudget {
   rest(timeStamp: number): void {
     this.measure(timeStamp)
     this.lastDrawn = -1
+    this.keep()
+  }
+
+  private keep(): void {
     if (this.isTried) keepBudgets([this.triangles, this.before])
     this.isTried = false
   }
