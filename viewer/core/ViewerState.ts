@@ -122,7 +122,7 @@ export class ViewerState {
 
   private view(): Partial<ViewState> {
     const { navigation } = this.viewer
-    const { isPerspective, up } = this.viewer.getCamera()
+    const { isPerspective, up, ownFov = navigation.getVerticalFov() } = this.viewer.getCamera()
     const { width, height } = navigation.getScreenViewport()
     return {
       name: '',
@@ -135,9 +135,7 @@ export class ViewerState {
       aspectRatio: width / height,
       projection: isPerspective ? 'perspective' : 'orthographic',
       isOrthographic: !isPerspective,
-      ...(isPerspective
-        ? { fieldOfView: navigation.getVerticalFov() }
-        : { orthographicHeight: this.getOrthographicHeight() }),
+      ...(isPerspective ? { fieldOfView: ownFov } : { orthographicHeight: this.getOrthographicHeight() }),
     }
   }
 

@@ -31,13 +31,13 @@ export function copyView({ position, up, center, pivot, fov, worldUp, isOrtho }:
 }
 
 export function viewOfCamera(camera: UnifiedCamera): CameraView {
-  const { position, up, target, pivot, fov, worldup, isPerspective } = camera
+  const { position, up, target, pivot, fov, ownFov = fov, worldup, isPerspective } = camera
   return copyView({
     position,
     up,
     center: target,
     pivot: pivot ?? target,
-    fov,
+    fov: ownFov,
     worldUp: worldup,
     isOrtho: !isPerspective,
   })

@@ -67,6 +67,7 @@ export class GyrelView {
     this.setCameraOrtho(!camera.isPerspective)
     if (camera.saveFov) this.camera.saveFov = camera.saveFov
     this.camera.fov = camera.fov
+    this.camera.ownFov = camera.ownFov
     this.camera.aspect = camera.aspect
     this.camera.position.copy(camera.position)
     this.center.copy(camera.target)

@@ -58,7 +58,7 @@ export class Navigation extends CameraAccess {
       this.write('up', up)
       this.setView(fit.position, fit.target)
     } else {
-      this.setRequestTransitionWithUp(true, fit.position, fit.target, fov, up)
+      this.setRequestTransitionWithUp(true, fit.position, fit.target, this.view.ownFov ?? fov, up)
     }
     this.setPivotPoint(fit.target)
     this.setPivotSetFlag(true)

@@ -47,6 +47,8 @@ export class UnifiedCamera extends Camera {
   dirty = false
   /** Perspective angle to come back to, in degrees. */
   saveFov?: number
+  /** The view's own angle, in degrees, while a headset's lenses need another one. Whoever keeps a view keeps this. */
+  ownFov?: number
   /** Height of the orthographic view in world units. */
   orthoScale?: number
   /** Carries the world up onto (0, 1, 0). */

@@ -37,7 +37,7 @@ export class StereoRenderContext extends LookOperations implements ViewContext {
   private width = 0
   private height = 0
   private camera: UnifiedCamera | undefined
-  private saved: { fov: number; aspect: number } | undefined
+  private savedAspect: number | undefined
   /** Drawn for the left eye only, with the material that they had then. */
   private readonly waiting: { batch: RenderBatch; material: unknown }[] = []
 
@@ -129,18 +129,19 @@ export class StereoRenderContext extends LookOperations implements ViewContext {
   // --- Camera -----------------------------------------------------------------------------------------------
 
   saveCameraState(camera: UnifiedCamera): void {
-    const { fov, aspect } = camera
     this.camera = camera
-    this.saved = { fov, aspect }
+    this.savedAspect = camera.aspect
+    camera.ownFov = camera.fov
   }
 
   /** Gives the viewer's camera its lens back, and answers it. */
   revertCameraChanges(): UnifiedCamera | undefined {
     stderr('REVERT Camera to normal')
-    const { camera, saved } = this
-    if (!camera || !saved) return camera
-    camera.aspect = saved.aspect
-    camera.setFov(saved.fov)
+    const { camera, savedAspect } = this
+    if (!camera?.ownFov || !savedAspect) return camera
+    camera.aspect = savedAspect
+    camera.setFov(camera.ownFov)
+    camera.ownFov = undefined
     return camera
   }
 

@@ -111,3 +111,27 @@ test('a viewer has one such view, and a drawing none', async () => {
   expect(enterStereo(viewer, { useWarp: false })).toBeNull()
   expect(viewer.impl.renderer().getColorTarget()).toBeDefined()
 })
+
+test('a view that was kept in stereo is an ordinary one, and so is one that the camera is on its way to', async () => {
+  const { viewer } = opened
+  const { camera } = viewer.impl
+  const { fov } = camera
+  const view = enterStereo(viewer, { useWarp: false })
+  await settled(viewer)
+  const state = viewer.getState({ viewport: true })
+  viewer.gyrel.setCurrentViewAsHome(false)
+  viewer.fitToView()
+  await vi.waitFor(() => expect(viewer.navigation.getTransitionActive()).toBe(true))
+  view?.end()
+  const shows = () =>
+    vi.waitFor(() => {
+      expect(viewer.navigation.getTransitionActive()).toBe(false)
+      expect(camera.fov).toBeCloseTo(fov)
+    }, 5000)
+  await shows()
+  viewer.restoreState(state, true, true)
+  await shows()
+  viewer.navigation.setRequestHomeView(true)
+  await settled(viewer)
+  await shows()
+})
