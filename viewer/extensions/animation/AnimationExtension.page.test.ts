@@ -232,6 +232,7 @@ test('it comes and goes while the model stays, and serves the next one', async (
     false,
     false,
   ])
+  expect([button(), texts(), shown('#animationTools')]).toEqual(['Play', ['0:00.00', '0:00.00'], false])
   const complete = Promise.all(
     ['animationReady', 'geometryLoaded', 'propertyDbLoaded'].map((type) => heard(viewer, type)),
   )

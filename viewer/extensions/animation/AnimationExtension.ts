@@ -6,6 +6,7 @@ import {
   CAMERA_CHANGE_EVENT,
   ESCAPE_EVENT,
   EXPLODE_CHANGE_EVENT,
+  MODEL_UNLOADED_EVENT,
 } from '../../shared/eventNames'
 import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton } from '../../ui/gui/toolButton'
@@ -27,6 +28,11 @@ export class AnimationExtension extends Extension {
   override load(): boolean {
     const { own } = this
     own.listen(ANIMATION_READY_EVENT, () => this.onAnimationReady())
+    own.listen(MODEL_UNLOADED_EVENT, () => {
+      if (this.animator) return
+      this.hideAnimateToolbar()
+      this.updateUI()
+    })
     own.listen(EXPLODE_CHANGE_EVENT, () => this.onExplode())
     own.listen(CAMERA_CHANGE_EVENT, () => {
       // The animation may have a flight of its own.
@@ -171,12 +177,12 @@ export class AnimationExtension extends Extension {
 
   /** In every frame while the animation runs. */
   private updateUI(): void {
-    const { animator, toolbar, playButton } = this
-    if (!animator || !toolbar) return
-    const { currentTime, duration } = animator
-    toolbar.timeline.showTime(currentTime, duration)
-    // It tells of the end before it pauses.
-    const { tip, icon } = this.isPlaying() && currentTime < duration ? PAUSE : PLAY
+    const { toolbar, playButton } = this
+    if (!toolbar) return
+    const [time, duration] = [this.getCurrentTime(), this.getDuration()]
+    toolbar.timeline.showTime(time, duration)
+    // The animator tells of the end before it pauses.
+    const { tip, icon } = this.isPlaying() && time < duration ? PAUSE : PLAY
     if (playButton?.getToolTip() === tip) return
     playButton?.setToolTip(tip)
     playButton?.setIcon(icon)
