@@ -198,7 +198,8 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
   }
 
   HideHightlightNode(node: number): void {
-    const { impl, model } = this.viewer
+    const { impl } = this.viewer
+    const { model } = impl
     if (!model) return
     this.instanceTree?.enumNodeFragments(
       node,

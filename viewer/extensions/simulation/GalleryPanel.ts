@@ -97,7 +97,7 @@ export class GalleryPanel extends DockingPanel {
   /** Sorts all objects of the viewer's model. Only the latest run completes. */
   async processNodes(tree: InstanceTree, onComplete: (def: SimulationDef) => void): Promise<void> {
     const { viewer } = this
-    const { model } = viewer
+    const { model } = viewer.impl
     if (!model) return
     this.sorting?.abort()
     this.sorting = new AbortController()
@@ -115,7 +115,7 @@ export class GalleryPanel extends DockingPanel {
       if (role === 'SIM_RESULTS') viewer.hide(node)
     }
     await readNodes(model, nodes, sort, signal)
-    if (signal.aborted) return
+    if (signal.aborted || treeOf(viewer) !== tree) return
 
     this.values = values
     const def = this.simDef ?? new SimulationDef()
@@ -261,7 +261,8 @@ export class GalleryPanel extends DockingPanel {
     if (!instanceTree || !sorted || !isThere(node) || (on && node === instanceTree.getRootId())) return
     if (on) marked.add(node)
     else marked.delete(node)
-    const { impl, model } = this.viewer
+    const { impl } = this.viewer
+    const { model } = impl
     if (!model) return
     instanceTree.enumNodeFragments(node, (part) => impl.highlightFragment(model, part, on, true), true)
   }
@@ -298,8 +299,9 @@ export class GalleryPanel extends DockingPanel {
 
 ViewerPanelMixin(GalleryPanel)
 
-function treeOf({ model }: Viewer3D): InstanceTree | null {
-  return model?.getData().instanceTree ?? null
+/** Visibility acts on the first of several models. */
+function treeOf({ impl }: Viewer3D): InstanceTree | null {
+  return impl.model?.getData().instanceTree ?? null
 }
 
 function isThere(node: number | undefined): node is number {

@@ -37,7 +37,7 @@ const entries = (name: string) => Array.from(inPanel(name).children, ({ textCont
 
 /** Names of the objects with a part that carries this flag. */
 function objectsWith(flag: number): string[] {
-  const { model } = viewer
+  const { model } = viewer.impl
   const tree = model!.getData().instanceTree!
   const found = new Set<string>()
   tree.enumNodeFragments(
@@ -127,6 +127,29 @@ test('loaded after its model, it follows the next ones', async () => {
   await next('models/house')
   await expect.poll(() => simulation().simData()?.studyNode).toBe(-1)
   expect([isShown(), simulation().simButton?.isVisible()]).toEqual([false, false])
+  expect([viewer.impl.showGhosting, viewer.impl.currentLightPreset()]).toEqual([true, light])
+})
+
+test('results stay with their model: one that joins it changes nothing, and they go when it goes', async () => {
+  await open('static', staticStudy())
+  const light = viewer.impl.currentLightPreset()
+  viewer.impl.unloadCurrentModel()
+  viewer.loadExtension(ID)
+  viewer.loadModel('/data/pictures/static/static.vkt')
+  await expect.poll(isShown).toBe(true)
+  viewer.loadModel('/data/models/house.vkt')
+  await heard(viewer, 'geometryLoaded')
+  await userEvent.selectOptions(inPanel('resultGroup'), 'Displacement')
+  expect(visible()).toEqual([HELD, FORCE, 'Total'])
+
+  viewer.impl.unloadModel(viewer.impl.model!)
+  const { simButton, simSetupButton, simSetupPanel } = simulation()
+  expect([isShown(), simButton?.isVisible(), simSetupButton?.isVisible(), simSetupPanel]).toEqual([
+    false,
+    false,
+    false,
+    null,
+  ])
   expect([viewer.impl.showGhosting, viewer.impl.currentLightPreset()]).toEqual([true, light])
 })
 

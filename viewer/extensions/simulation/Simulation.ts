@@ -1,7 +1,8 @@
 import { Belongings } from '../../core/Belongings'
 import { Extension } from '../../core/Extension'
 import type { ViewerStateRecord } from '../../core/ViewerState'
-import { GEOMETRY_LOADED_EVENT, MODEL_ROOT_LOADED_EVENT } from '../../shared/eventNames'
+import type { Model } from '../../foundation/Model'
+import { GEOMETRY_LOADED_EVENT, MODEL_ROOT_LOADED_EVENT, MODEL_UNLOADED_EVENT } from '../../shared/eventNames'
 import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton, type Switch, type ToolButton } from '../../ui/gui/toolButton'
 import type { StructureOptions } from '../../ui/panels/ModelStructurePanel'
@@ -48,7 +49,8 @@ export class Simulation extends Extension {
   modelStructurePanel: SimModelStructurePanel | null = null
   readonly useModelPanel: boolean = this.settings.useModelPanel ?? true
   readonly useSetupPanel: boolean = this.settings.useSetupPanel ?? true
-  /** What goes when the next model comes. */
+  private model: Model | null = null
+  /** What goes with the model. */
   private readonly ofModel = new Belongings(this.viewer)
   private looks: BorrowedLooks | null = null
   private showSetupState = () => {}
@@ -77,11 +79,7 @@ export class Simulation extends Extension {
     own.add(() => this.ofModel.release())
 
     if (viewer.model?.isLoadDone()) {
-      own.listen(MODEL_ROOT_LOADED_EVENT, () => {
-        this.ofModel.release()
-        this.showResultsDlg(false)
-        this.initIfLoaded()
-      })
+      own.listen(MODEL_ROOT_LOADED_EVENT, () => this.initIfLoaded())
       this.initIfLoaded()
       return true
     }
@@ -112,13 +110,28 @@ export class Simulation extends Extension {
   }
 
   private initIfLoaded(): void {
-    const { own, viewer } = this
-    const { model } = viewer
-    if (!model || model.is2d()) return
-    const { signal } = own
-    model.getObjectTree((tree) => {
-      if (!signal.aborted && viewer.model === model) this.galleryPanel?.initModel(tree, this)
+    const { ofModel, viewer } = this
+    // Further ones join it, and have no part in what is shown and hidden.
+    const { model } = viewer.impl
+    if (!model || model.is2d() || model === this.model) return
+    this.model = model
+    ofModel.add(() => {
+      this.model = null
     })
+    ofModel.listen(MODEL_UNLOADED_EVENT, (event) => {
+      if (event.model === model) this.leaveModel()
+    })
+    const { signal } = ofModel
+    model.getObjectTree((tree) => {
+      if (!signal.aborted) this.galleryPanel?.initModel(tree, this)
+    })
+  }
+
+  /** Its results would be taken for those of the next one. */
+  private leaveModel(): void {
+    this.ofModel.release()
+    this.showResultsDlg(false)
+    this.simSetupButton?.setVisible(false)
   }
 
   // --- For the gallery panel, which knows when there is something to show -------------------------------------
@@ -173,7 +186,10 @@ export class Simulation extends Extension {
       this.simSetupPanel = null
     })
     keepPanel(viewer, panel, ofModel)
-    if (this.simSetupButton) return
+    if (this.simSetupButton) {
+      this.simSetupButton.setVisible(true)
+      return
+    }
     const switches = switchOf(
       () => this.simSetupPanel,
       (show) => {
