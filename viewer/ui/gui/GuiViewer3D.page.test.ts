@@ -274,10 +274,16 @@ test('panels stay inside the viewer and above its toolbar', async () => {
   panel.container.style.maxHeight = 'none'
   const dimensions = { width: 800, height: 600 }
   viewer.resizePanels({ dimensions })
-  const toolbarHeight = viewer.toolbar?.getDimensions().height as number
-  expect(panel.container.offsetHeight).toBe(Math.round(600 - toolbarHeight))
+  const toolbar = viewer.toolbar?.container as HTMLElement
+  const taken = viewer.container.clientHeight - toolbar.offsetTop
+  expect(panel.container.offsetHeight).toBe(600 - taken)
   expect([panel.container.offsetLeft, panel.container.offsetTop]).toEqual([500, 0])
   expect(dimensions.height).toBe(600)
+
+  panel.container.style.height = '900px'
+  panel.container.style.maxHeight = 'none'
+  viewer.resizePanels()
+  expect(panel.container.getBoundingClientRect().bottom).toBe(toolbar.getBoundingClientRect().top)
 })
 
 test('menus stay inside the viewer and above the toolbar', async () => {

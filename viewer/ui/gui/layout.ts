@@ -42,10 +42,10 @@ export interface PanelArea {
 
 /** Keeps the panels inside the viewer and above the toolbar. Hidden ones wait until they are shown. */
 export function keepPanelsInside(gui: GuiViewer3D, panels: DockingPanel[], area: PanelArea): void {
-  const { left, top } = gui.container.getBoundingClientRect()
+  const { left, top, bottom } = gui.container.getBoundingClientRect()
+  const toolbar = gui.toolbar?.container.getBoundingClientRect()
   const width = Math.round(area.width)
-  const lift = Number.parseFloat(getComputedStyle(gui.container).getPropertyValue('--kelv-toolbar-lift'))
-  const height = Math.round(area.height - lift - (gui.toolbar?.getDimensions().height ?? 0))
+  const height = Math.round(area.height - (toolbar?.height ? bottom - toolbar.top : 0))
   for (const { container } of panels) {
     const rect = container.getBoundingClientRect()
     if (!rect.width || !rect.height) continue
