@@ -113,6 +113,8 @@ export class RemoteControl extends Extension {
     own.add(
       addToolButton(gui, {
         id: 'toolbar-remoteControlTool',
+        // Which of the two comes first depends on the network.
+        before: 'toolbar-collaborateTool',
         tip: 'Pair with controller device',
         icon: 'kelv-icon-game-controller',
         widerThan: 410,
