@@ -1,7 +1,7 @@
 import { type Box3, Vector2, type Vector3 } from '../foundation/three'
 import { unitToViewport } from '../shared/screenSpaces'
 import { CameraAccess } from './CameraAccess'
-import { fitBox, type Placement } from './fitBox'
+import { type FreePart, fitBox, fitIntoPart, type Placement } from './fitBox'
 import { halfHeight } from './lens'
 import { dolly, EPSILON, isFiniteVector, pan, pivotPlaneDistance } from './motion'
 import { warnNotFor2D } from './NavigationSettings'
@@ -11,8 +11,9 @@ import { worldPoint } from './worldPoint'
 /** A view that the camera engine is to go to. */
 export interface TransitionRequest {
   position: Vector3
-  /** Point looked at, and the new pivot. */
+  /** Point looked at. */
   coi: Vector3
+  pivot: Vector3
   /** Degrees. */
   fov: number
   up: Vector3
@@ -32,6 +33,8 @@ function hasSize(bounds?: Box3 | null): bounds is Box3 {
 export class Navigation extends CameraAccess {
   static snapToAxis = snapToAxis
   readonly __kEpsilon = EPSILON
+  /** What a fit may fill. Asked each time; none is the whole view. */
+  freePart: () => FreePart | null = () => null
 
   #fitRequested = false
   #homeRequested = false
@@ -52,15 +55,18 @@ export class Navigation extends CameraAccess {
     const target = this.getTarget()
     if (!this.isActionEnabled('gotoview') || !hasSize(bounds)) return { position, target }
     const fov = this.getVerticalFov()
-    const fit = this.computeFit(position, target, fov, bounds)
+    const whole = this.computeFit(position, target, fov, bounds)
     const up = reorient ? this.computeOrthogonalUp(position, target) : this.view.up
+    const part = this.freePart()
+    const fit = part ? fitIntoPart(whole, up, fov, this.aspect, part) : whole
     if (immediate) {
       this.write('up', up)
       this.setView(fit.position, fit.target)
     } else {
       this.setRequestTransitionWithUp(true, fit.position, fit.target, this.view.ownFov ?? fov, up)
+      this.#transition?.pivot.copy(whole.target)
     }
-    this.setPivotPoint(fit.target)
+    this.setPivotPoint(whole.target)
     this.setPivotSetFlag(true)
     return fit
   }
@@ -160,7 +166,15 @@ export class Navigation extends CameraAccess {
   ): void {
     if (state && !(Number.isFinite(fov) && [position, target, up, worldUp].every(isFiniteVector))) return
     this.#transition = state
-      ? { position: position.clone(), coi: target.clone(), fov, up: up.clone(), worldUp, reorient: false }
+      ? {
+          position: position.clone(),
+          coi: target.clone(),
+          pivot: target.clone(),
+          fov,
+          up: up.clone(),
+          worldUp,
+          reorient: false,
+        }
       : null
   }
 

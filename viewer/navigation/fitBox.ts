@@ -1,5 +1,6 @@
 import { type Box3, Sphere, Vector3 } from '../foundation/three'
 import { halfHeight, MAX_FOV } from './lens'
+import { upOfView } from './viewAxes'
 
 export interface Placement {
   position: Vector3
@@ -18,4 +19,26 @@ export function fitBox(from: Placement, fov: number, box: Box3, aspect: number, 
   const back = new Vector3().subVectors(from.position, from.target)
   if (back.lengthSq() === 0) back.set(0, 0, 1)
   return { position: back.setLength(distance).add(center), target: center }
+}
+
+/** A part of the view's height, both ends in shares of it from the top. */
+export interface FreePart {
+  top: number
+  bottom: number
+}
+
+/** From a view that is filled to one that shows the same within a part of it. */
+export function fitIntoPart(
+  { position, target }: Placement,
+  up: Vector3,
+  fov: number,
+  aspect: number,
+  { top, bottom }: FreePart,
+): Placement {
+  const back = new Vector3().subVectors(position, target)
+  back.multiplyScalar(Math.min(1, aspect) / Math.min(bottom - top, aspect))
+  const height = 2 * halfHeight(fov) * back.length()
+  const aside = upOfView(back.clone().negate(), up).multiplyScalar(((top + bottom - 1) / 2) * height)
+  const moved = aside.add(target)
+  return { position: back.add(moved), target: moved }
 }

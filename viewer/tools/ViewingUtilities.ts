@@ -52,8 +52,8 @@ export class ViewingUtilities {
     const request = navigation.getRequestTransition()
     if (request && isFree()) {
       navigation.setRequestTransition(false)
-      const { position, coi, fov, up, worldUp, reorient } = request
-      this.transitionView(position, coi, fov, up, worldUp, reorient)
+      const { position, coi, fov, up, worldUp, reorient, pivot } = request
+      this.transitionView(position, coi, fov, up, worldUp, reorient, pivot)
     }
     return false
   }
@@ -69,11 +69,12 @@ export class ViewingUtilities {
     up?: Vector3 | null,
     worldUp: Vector3 = this.navigation.getWorldUpVector(),
     reorient = false,
+    pivot = target,
   ): void {
     this.gyrel.goToView({
       position,
       center: target,
-      pivot: target,
+      pivot,
       fov,
       up: reorient ? orthogonalUp(position, target, worldUp) : (up ?? this.camera.up),
       worldUp,

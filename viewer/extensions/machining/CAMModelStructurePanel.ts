@@ -76,6 +76,8 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
       this.setVisible(true)
       this.ExpandSetupNodes()
       this.resizeToContent()
+      // It has covered the part.
+      if (this.isSheet()) this.viewer.fitToView()
     })
   }
 

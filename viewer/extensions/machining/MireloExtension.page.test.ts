@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { contentsOf, type OpenedModel, openGuiViewer, storedChoices } from '../../../test/fixtures/guiViewer'
 import { heard, settled } from '../../../test/fixtures/pageViewer'
 import { milledPart } from '../../../tools/workpieces/milledPart/milledPart'
 import type { Viewer3D } from '../../core/Viewer3D'
@@ -120,7 +120,7 @@ test('borrows the looks that the user has chosen, and leaves nothing behind', as
   viewer.hideLines(true)
   viewer.setQualityLevel(true, false)
   viewer.setLightPreset(3)
-  const [chosen, stored] = [looks(), { ...localStorage }]
+  const [chosen, stored] = [looks(), storedChoices()]
   const clear = { lines: true, ghosting: false, sao: false, antialias: true }
   const empty = contentsOf(opened)
 
@@ -154,7 +154,7 @@ test('borrows the looks that the user has chosen, and leaves nothing behind', as
   Object.assign(view.renderOptions?.appearance ?? {}, { ghostHidden: true, displayLines: false })
   viewer.restoreState(view)
   expect(looks()).toMatchObject({ ...clear, light: 0 })
-  expect({ ...localStorage }).toEqual(stored)
+  expect(storedChoices()).toEqual(stored)
 
   await open(FILE, [])
   expect(looks()).toEqual(chosen)

@@ -181,6 +181,8 @@ export class GalleryPanel extends DockingPanel {
       def.simExt?.applySettings()
     }
     this.setSimObjectsVisibility()
+    // It has covered the model.
+    if (this.isVisible() && this.isSheet()) viewer.fitToView()
   }
 
   /** Lists the plots of a static study that belong to a group. */

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { page as browserPage, userEvent } from 'vitest/browser'
-import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { contentsOf, type OpenedModel, openGuiViewer, storedChoices } from '../../../test/fixtures/guiViewer'
 import type { ModelDescription, ModelObject } from '../../../test/fixtures/model'
 import { heard, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
@@ -167,7 +167,7 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
     viewer.loadModel('/data/pictures/static/static.vkt')
     await complete
   }
-  const usual = { looks: looks(), stored: { ...localStorage } }
+  const usual = { looks: looks(), stored: storedChoices() }
   const contents = contentsOf(opened)
 
   for (const runsToTheEnd of [false, true, false]) {
@@ -182,7 +182,7 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
     // What has been asked is answered all the same.
     await new Promise<unknown>((resolve) => viewer.model!.getBulkProperties([1], null, resolve))
     await settled(viewer)
-    expect({ looks: looks(), stored: { ...localStorage } }).toEqual(usual)
+    expect({ looks: looks(), stored: storedChoices() }).toEqual(usual)
     expect(contentsOf(opened)).toEqual(contents)
     expect(marked()).toEqual([])
   }
@@ -190,7 +190,7 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
   await loadAgain({ extensions: [ID] })
   await expect.poll(isShown).toBe(true)
   await loadAgain({})
-  expect({ looks: looks(), stored: { ...localStorage } }).toEqual(usual)
+  expect({ looks: looks(), stored: storedChoices() }).toEqual(usual)
 })
 
 const HOSTILE = ['__proto__', '<img src=x onerror=alert(1)>', '[title]Stress']

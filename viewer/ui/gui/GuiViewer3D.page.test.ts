@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page as browserPage, cdp, userEvent } from 'vitest/browser'
-import { heard } from '../../../test/fixtures/pageViewer'
+import { heard, settled } from '../../../test/fixtures/pageViewer'
 import { mouse } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
 import {
@@ -8,6 +8,7 @@ import {
   ScreenMode,
   type ScreenModeValue,
 } from '../../foundation/ScreenModeDelegate'
+import { Vector3 } from '../../foundation/three'
 import '../../full'
 import { ToolInterface } from '../../tools/ToolInterface'
 import type { SettingsPanel } from '../panels/SettingsPanel'
@@ -284,6 +285,19 @@ test('panels stay inside the viewer and above its toolbar', async () => {
   panel.container.style.maxHeight = 'none'
   viewer.resizePanels()
   expect(panel.container.getBoundingClientRect().bottom).toBe(toolbar.getBoundingClientRect().top)
+})
+
+test('on a phone the model goes beside an open panel, and turns about its own middle', async () => {
+  page.style.width = '375px'
+  viewer.resize()
+  await load('house.vkt')
+  viewer.showModelStructurePanel(true)
+  viewer.fitToView()
+  await settled(viewer)
+  const middle = viewer.impl.getFitBounds(true).getCenter(new Vector3())
+  expect(viewer.navigation.getPivotPoint().distanceTo(middle)).toBeLessThan(0.01)
+  const panel = viewer.modelstructure?.container as HTMLElement
+  expect(viewer.worldToClient(middle).y).toBeCloseTo(panel.offsetTop / 2, -1)
 })
 
 test('menus stay inside the viewer and above the toolbar', async () => {

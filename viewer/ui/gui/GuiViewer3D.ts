@@ -39,7 +39,13 @@ import type { DockingPanel } from '../widgets/DockingPanel'
 import { ProgressBar } from '../widgets/ProgressBar'
 import { addStatisticsRow, STATISTICS, Statistics } from './debugMenu'
 import { closeOne } from './escapeChain'
-import { fullscreenIcon, keepPanelsInside, type PanelArea, showButtonsThatFit } from './layout'
+import {
+  freeBesideSheets,
+  fullscreenIcon,
+  keepPanelsInside,
+  type PanelArea,
+  showButtonsThatFit,
+} from './layout'
 import { addDivider, addOptionList, addOptionToggle, type SavedRow } from './menuRows'
 import { setPanel } from './panelSlots'
 import { SceneInterface } from './sceneInterface'
@@ -121,6 +127,7 @@ export class GuiViewer3D extends Viewer3D {
   override initialize(): 0 | ErrorCode {
     const failure = super.initialize()
     if (failure) return failure
+    this.navigation.freePart = () => freeBesideSheets(this)
     const borrowing = new HotGestureTool(this)
     this.life.tool(borrowing)
     this.toolController.activateTool(borrowing.getName())

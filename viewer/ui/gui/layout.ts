@@ -1,4 +1,5 @@
 import { ScreenMode, type ScreenModeValue } from '../../foundation/ScreenModeDelegate'
+import type { FreePart } from '../../navigation/fitBox'
 import type { Button } from '../toolbar/Button'
 import type { DockingPanel } from '../widgets/DockingPanel'
 import type { GuiViewer3D } from './GuiViewer3D'
@@ -20,6 +21,9 @@ export function centreToolbar({ toolbar, popUps, container }: GuiViewer3D): void
   toolbar.container.style.left = `calc(50% - ${toolbar.getDimensions().width / 2}px)`
   for (const [popUp, button] of popUps) placeAbove(popUp, button, container)
 }
+
+/** Of the viewer's height, for a model to be seen. */
+const LEAST_SHARE = 0.2
 
 /** Pixels that stay free between a menu and the viewer's edge. */
 const MARGIN = 10
@@ -63,6 +67,20 @@ export function keepPanelsInside(gui: GuiViewer3D, panels: DockingPanel[], area:
     style.maxWidth = `${width}px`
     style.maxHeight = `${height}px`
   }
+}
+
+/** On a phone, panels cover the width of the viewer. None while there is nothing or too little between them. */
+export function freeBesideSheets({ container, dockingPanels }: GuiViewer3D): FreePart | null {
+  const area = container.getBoundingClientRect()
+  const free = { top: 0, bottom: 1 }
+  for (const panel of dockingPanels) {
+    if (!panel.isVisible() || !panel.isSheet()) continue
+    const { top, bottom } = panel.container.getBoundingClientRect()
+    if (panel.container.classList.contains('onTop')) free.top = (bottom - area.top) / area.height
+    else free.bottom = (top - area.top) / area.height
+  }
+  const share = free.bottom - free.top
+  return share < 1 && share > LEAST_SHARE ? free : null
 }
 
 /** What the next click on the full-screen button does. */
