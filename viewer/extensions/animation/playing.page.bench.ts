@@ -1,4 +1,4 @@
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { page as browserPage } from 'vitest/browser'
 import { figure } from '../../../test/figure'
 import { heard, settled } from '../../../test/fixtures/pageViewer'
@@ -6,7 +6,7 @@ import { GuiViewer3D } from '../../full'
 import type { AnimationExtension } from './AnimationExtension'
 
 const ID = 'Kelvoran.Vendrix.Animation'
-const FRAMES = 40
+const FRAMES = 20
 
 /** Milliseconds. */
 async function medianFrame(): Promise<number> {
@@ -32,20 +32,18 @@ test('the storeys of the office block lift off', async () => {
   await ready
   await settled(viewer)
 
-  const playPlain = async () => {
+  const play = async (start: () => void) => {
+    // It pauses there: what plays already isn't started again.
     viewer.impl.keyFrameAnimator?.goto(0)
-    viewer.playAnimation()
+    start()
     return medianFrame()
   }
-  const playWithTimeline = async () => {
-    viewer.loadExtension(ID)
-    ;(viewer.getExtension(ID) as AnimationExtension).play()
-    const frame = await medianFrame()
-    viewer.unloadExtension(ID)
-    return frame
-  }
+  const playPlain = () => play(() => viewer.playAnimation())
   await playPlain()
-  const [plain, shown] = [await playPlain(), await playWithTimeline()]
+  const plain = await playPlain()
+  viewer.loadExtension(ID)
+  const shown = await play(() => (viewer.getExtension(ID) as AnimationExtension).play())
+  expect(page.querySelector('#animationTools')?.checkVisibility()).toBe(true)
   figure('median frame with the timeline shown ÷ without the extension', shown / plain)
   viewer.finish()
   page.remove()
