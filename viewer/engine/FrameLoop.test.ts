@@ -192,9 +192,10 @@ test('the shadow stays until the next one is done, which takes several pictures,
     frame()
     return calls.filter((call) => steps.has(call)).join(' ')
   }
-  const whileMoving = Array.from({ length: 5 }, () => shadowSteps(true))
+  const whileMoving = Array.from({ length: 6 }, () => shadowSteps(true))
   expect(whileMoving).toEqual([
     'clear renderShadow composeFinalFrame',
+    'renderShadow composeFinalFrame',
     'renderShadow composeFinalFrame',
     'renderShadow composeFinalFrame',
     'renderShadow postprocess composeFinalFrame',
@@ -202,7 +203,7 @@ test('the shadow stays until the next one is done, which takes several pictures,
   ])
   // Then the picture is drawn once more for it, and nothing comes after.
   const after = Array.from({ length: 6 }, () => shadowSteps(false))
-  expect(after).toEqual(['', '', 'postprocess', 'renderShadow composeFinalFrame', '', ''])
+  expect(after).toEqual(['', '', '', 'postprocess', 'renderShadow composeFinalFrame', ''])
 })
 
 test('a reflection is finished with the shadow that lies on it', () => {
@@ -211,6 +212,7 @@ test('a reflection is finished with the shadow that lies on it', () => {
   Object.assign(engine.ground.shadow, { isValid })
   engine.toggleProgressive(false)
   engine.toggleGroundReflection(true)
+  frame()
   frame()
   expect(engine.ground.isReflectionFinished()).toBe(false)
   isValid.mockReturnValue(true)

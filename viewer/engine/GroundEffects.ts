@@ -72,8 +72,6 @@ export class GroundEffects {
   /** What casts the shadow has changed since it was begun. */
   private isShadowOld = true
   private isDrawingShadow = false
-  /** The building has been drawn. Its shadow would only have held up the first picture. */
-  private isBuildingDrawn = false
   /** As `setTransform` of the shadow takes it. */
   private shadowPlace: Parameters<GroundShadow['setTransform']> | undefined
   /** Drawn into the current picture already. */
@@ -132,15 +130,13 @@ export class GroundEffects {
     const { engine, shadow } = this
     const queue = engine.modelQueue()
     if (!this.isShadowOn || !this.hasGround()) return false
-    if (!this.isBuildingDrawn) {
-      this.isBuildingDrawn = true
-      return false
-    }
     if (colorCleared) this.shadowRendered = false
     const isOther = this.shadowDrawing.batches !== queue.getGeomScenes()
-    if (isOther || (this.isShadowOld && !this.isDrawingShadow)) this.beginShadow()
+    const isDue = isOther || (this.isShadowOld && !this.isDrawingShadow)
+    if (isDue) this.beginShadow()
     if (shadow.isValid()) this.drawShadow()
-    if (!this.isDrawingShadow) return false
+    // It goes on with the next frame. This one is to show a new building, or one that has just been cut, without delay.
+    if (isDue || !this.isDrawingShadow) return false
     if (!this.shadowDrawing.continue((batch) => shadow.renderIntoShadow(batch))) return false
     this.isDrawingShadow = false
     shadow.postprocess()
@@ -234,7 +230,6 @@ export class GroundEffects {
 
   /** A model was unloaded: nothing of it may stay in memory. What is left begins anew with the next picture. */
   forgetBatches(): void {
-    this.isBuildingDrawn = false
     this.shadow.forget()
     this.shadowDrawing.restart([])
     this.reflectionDrawing.restart([])

@@ -138,18 +138,19 @@ function state(): string[] {
   ]
 }
 
-test('the first cut finds the programs for the building linked', async () => {
+/** A second try would find all of them. */
+test('the first cut finds the programs for the building and its caps linked', { retry: 0 }, async () => {
   const link = vi.spyOn(WebGL2RenderingContext.prototype, 'linkProgram')
   const button = page.querySelector('#toolbar-sectionTool') as HTMLElement
   button.dispatchEvent(new PointerEvent('pointerenter'))
   expect(link).toHaveBeenCalled()
   link.mockClear()
-  viewer.setCutPlanes([new Vector4(0, 0, 1, -2)])
+  await choose('x')
   await settled(viewer)
-  // The two of the ground's shadow are small.
-  expect(link.mock.calls.length).toBeLessThan(3)
+  // Those of the ground's shadow, the outline and the handles are small.
+  expect(link.mock.calls.length).toBeLessThan(5)
   link.mockRestore()
-  viewer.setCutPlanes(null)
+  await userEvent.keyboard('{Escape}')
 })
 
 test('what each input does', async () => {

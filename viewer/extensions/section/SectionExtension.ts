@@ -125,8 +125,7 @@ export class SectionExtension extends Extension {
   }
 
   private prepareWhenPointedAt({ container }: Button, style: SectionStyle): void {
-    const planes = style === 'BOX' ? 6 : 1
-    container.addEventListener('pointerenter', () => this.viewer.impl.matman().prepareCut(planes))
+    container.addEventListener('pointerenter', () => this.tool?.prepare(style))
   }
 
   /** The pictures show the axes as the user sees them: right, up and front. */

@@ -122,6 +122,13 @@ export class SectionTool extends ToolInterface {
 
   // --- Section ------------------------------------------------------------------------------------------------
 
+  /** Links what a section of that name will be drawn with, while the user still makes up his mind. */
+  prepare(name: string): void {
+    const isBox = name === 'BOX'
+    this.viewer.impl.matman().prepareCut(isBox ? 6 : 1)
+    if (!isBox) this.caps.prepare()
+  }
+
   /** "X", "Y" or "Z" for a plane across that axis, "BOX" for a box; any other name leaves no section. */
   setSection(name: string): void {
     if (!this.active) return

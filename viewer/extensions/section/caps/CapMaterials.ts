@@ -51,10 +51,7 @@ export class CapMaterials {
     }
   }
 
-  /**
-   * Links a program for each kind of material, while the first cut is on the screen. Otherwise the first push would wait
-   * for those that only other cuts need.
-   */
+  /** Links a program for each kind of material. Otherwise the first pushes would wait for those that only they need. */
   prepare(models: readonly RenderModel[]): void {
     if (this.made.size > 0) return
     const { engine } = this

@@ -35,16 +35,20 @@ export class SectionCaps {
     this.section.add(this.caps, this.outlines)
   }
 
+  /** Before the first cut, or with it. */
+  prepare(): void {
+    this.materials.prepare(this.viewer.impl.modelQueue().getModels())
+  }
+
   /** Removes all caps, asks for a new picture if there were any, and begins anew. */
   restart(plane: Plane): void {
     this.remove()
-    const models = this.viewer.impl.modelQueue().getModels()
-    this.materials.prepare(models)
+    this.prepare()
     this.materials.refresh()
     this.plane.copy(plane)
     this.toPlane = makePlaneBasis(plane)
     this.fromPlane = this.toPlane.clone().invert()
-    this.waiting = crossedObjects(models, plane)
+    this.waiting = crossedObjects(this.viewer.impl.modelQueue().getModels(), plane)
   }
 
   /** Goes on for about `ms` milliseconds. True when caps were added. */
