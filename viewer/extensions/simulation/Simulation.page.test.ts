@@ -242,8 +242,10 @@ test.each(['SimCaseStaticStress', 'SimCaseModalFrequencies'])(
   },
 )
 
-test('the panel ends above the toolbar, also in a low window and on a phone', async () => {
+test('the panel ends above the toolbar, also in a low window and on a phone, and shows long figures whole', async () => {
   await openStudy('static', staticStudy())
+  for (const end of inPanel('ends').children) end.textContent = '9'.repeat(80)
+  for (const cell of inPanel('figures').querySelectorAll('td + td')) cell.textContent = '9'.repeat(80)
   for (const [width, height] of [
     [1200, 800],
     [800, 350],
@@ -258,5 +260,7 @@ test('the panel ends above the toolbar, also in a low window and on a phone', as
     expect(panel.bottom, `${width} x ${height}`).toBeLessThan(toolbar.top)
     expect(panel.height, `${width} x ${height}`).toBeGreaterThan(200)
     expect(panel.right).toBe(width)
+    const { clientWidth, scrollWidth } = simulation().galleryPanel!.scrollContainer
+    expect(scrollWidth).toBe(clientWidth)
   }
 })
