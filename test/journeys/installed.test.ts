@@ -47,6 +47,9 @@ async function phoneWithApp() {
   const phone = await openPhone(front.address)
   await enterProject(phone, members[0])
   await phone.evaluate(() => navigator.serviceWorker.ready)
+  // Browsers throw away what they keep on their own account.
+  const browser = await phone.context().newCDPSession(phone)
+  await browser.send('Network.clearBrowserCache')
   return { phone, front, projectno, members }
 }
 
