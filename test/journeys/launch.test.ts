@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, enterProject, heard, openPhone, servers, swipe, walkIntoProject } from './phone'
+import { answer, enterProject, heard, openPhone, pressBack, servers, swipe, walkIntoProject } from './phone'
 
 async function phoneOf(roleId: number): Promise<Page> {
   const phone = await openPhone()
@@ -130,6 +130,18 @@ test.each([
   expect(await leave(() => phone.getByLabel('返回').tap())).toBe(arrow)
   await phone.goto(STEP)
   expect(await leave(() => phone.keyboard.press('Escape'))).toBe(key)
+})
+
+test('whoever has signed in leaves the app with the back key', async () => {
+  const phone = await openPhone()
+  await walkIntoProject(phone, await addMember(14))
+  const isFirst = () => phone.evaluate(() => !navigation.canGoBack)
+  expect(await isFirst()).toBe(true)
+  await phone.getByRole('button', { name: '个人信息' }).tap()
+  await phone.getByLabel('昵称').waitFor()
+  await pressBack(phone)
+  await phone.getByText('您好，').waitFor()
+  expect(await isFirst()).toBe(true)
 })
 
 test('a page that the browser kept shows what it showed, unless somebody else has signed in', async () => {
