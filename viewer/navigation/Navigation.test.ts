@@ -65,10 +65,10 @@ describe.each(PROJECTIONS)('%s', (project) => {
   )
 
   test.each([
-    [0.46, { top: 0, bottom: 1 }],
-    [2.2, { top: 0, bottom: 1 }],
-    [0.6, { top: 0, bottom: 0.4 }],
-    [0.6, { top: 0.5, bottom: 0.9 }],
+    [0.46, { left: 0, right: 1, top: 0, bottom: 1 }],
+    [2.2, { left: 0, right: 1, top: 0, bottom: 1 }],
+    [0.6, { left: 0, right: 1, top: 0, bottom: 0.4 }],
+    [2.2, { left: 0.5, right: 0.8, top: 0.1, bottom: 1 }],
   ])('a fit on a screen of aspect %f shows the whole box within %o', (aspect, part) => {
     const box = new Box3(new Vector3(-20, 3, -8), new Vector3(20, 15, 8))
     for (let i = 0; i < 20; i++) {
@@ -80,10 +80,9 @@ describe.each(PROJECTIONS)('%s', (project) => {
       const corners = Array.from({ length: 8 }, (_, corner) =>
         drawnAt(navigation, new Vector3(corner & 1 ? 20 : -20, corner & 2 ? 3 : 15, corner & 4 ? 8 : -8)),
       )
-      expect(Math.min(...corners.flat())).toBeGreaterThan(0)
-      expect(Math.max(...corners.flat())).toBeLessThan(1)
-      expect(Math.min(...corners.map(([, y]) => y))).toBeGreaterThan(part.top)
-      expect(Math.max(...corners.map(([, y]) => y))).toBeLessThan(part.bottom)
+      for (const [x, y] of corners) {
+        expect(Math.min(x - part.left, part.right - x, y - part.top, part.bottom - y)).toBeGreaterThan(0)
+      }
       expect(navigation.getPivotPoint()).toEqual(new Vector3(0, 9, 0))
     }
   })

@@ -1,7 +1,7 @@
 import { type Box3, Vector2, type Vector3 } from '../foundation/three'
 import { unitToViewport } from '../shared/screenSpaces'
 import { CameraAccess } from './CameraAccess'
-import { type FreePart, fitBox, fitIntoPart, type Placement } from './fitBox'
+import { fitBox, fitIntoPart, type Placement, type ViewPart } from './fitBox'
 import { halfHeight } from './lens'
 import { dolly, EPSILON, isFiniteVector, pan, pivotPlaneDistance } from './motion'
 import { warnNotFor2D } from './NavigationSettings'
@@ -34,7 +34,7 @@ export class Navigation extends CameraAccess {
   static snapToAxis = snapToAxis
   readonly __kEpsilon = EPSILON
   /** What a fit may fill. Asked each time; none is the whole view. */
-  freePart: () => FreePart | null = () => null
+  freePart: () => ViewPart | null = () => null
 
   #fitRequested = false
   #homeRequested = false

@@ -1,6 +1,6 @@
 import { type Box3, Sphere, Vector3 } from '../foundation/three'
 import { halfHeight, MAX_FOV } from './lens'
-import { upOfView } from './viewAxes'
+import { rightOfView, upOfView } from './viewAxes'
 
 export interface Placement {
   position: Vector3
@@ -21,8 +21,10 @@ export function fitBox(from: Placement, fov: number, box: Box3, aspect: number, 
   return { position: back.setLength(distance).add(center), target: center }
 }
 
-/** A part of the view's height, both ends in shares of it from the top. */
-export interface FreePart {
+/** A part of the view: its edges in shares of the view's size, from the top left corner. */
+export interface ViewPart {
+  left: number
+  right: number
   top: number
   bottom: number
 }
@@ -33,12 +35,15 @@ export function fitIntoPart(
   up: Vector3,
   fov: number,
   aspect: number,
-  { top, bottom }: FreePart,
+  { left, right, top, bottom }: ViewPart,
 ): Placement {
   const back = new Vector3().subVectors(position, target)
-  back.multiplyScalar(Math.min(1, aspect) / Math.min(bottom - top, aspect))
+  back.multiplyScalar(Math.min(1, aspect) / Math.min(bottom - top, (right - left) * aspect))
   const height = 2 * halfHeight(fov) * back.length()
-  const aside = upOfView(back.clone().negate(), up).multiplyScalar(((top + bottom - 1) / 2) * height)
-  const moved = aside.add(target)
-  return { position: back.add(moved), target: moved }
+  const eye = back.clone().negate()
+  const middle = target
+    .clone()
+    .addScaledVector(upOfView(eye, up), ((top + bottom - 1) / 2) * height)
+    .addScaledVector(rightOfView(eye, up), ((1 - left - right) / 2) * height * aspect)
+  return { position: back.add(middle), target: middle }
 }

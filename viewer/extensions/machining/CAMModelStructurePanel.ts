@@ -77,7 +77,7 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
       this.ExpandSetupNodes()
       this.resizeToContent()
       // It has covered the part.
-      if (this.isSheet()) this.viewer.fitToView()
+      if (this.viewer.navigation.freePart()) this.viewer.fitToView()
     })
   }
 

@@ -182,7 +182,7 @@ export class GalleryPanel extends DockingPanel {
     }
     this.setSimObjectsVisibility()
     // It has covered the model.
-    if (this.isVisible() && this.isSheet()) viewer.fitToView()
+    if (viewer.navigation.freePart()) viewer.fitToView()
   }
 
   /** Lists the plots of a static study that belong to a group. */

@@ -40,7 +40,7 @@ import { ProgressBar } from '../widgets/ProgressBar'
 import { addStatisticsRow, STATISTICS, Statistics } from './debugMenu'
 import { closeOne } from './escapeChain'
 import {
-  freeBesideSheets,
+  freeBesidePanels,
   fullscreenIcon,
   keepPanelsInside,
   type PanelArea,
@@ -127,7 +127,7 @@ export class GuiViewer3D extends Viewer3D {
   override initialize(): 0 | ErrorCode {
     const failure = super.initialize()
     if (failure) return failure
-    this.navigation.freePart = () => freeBesideSheets(this)
+    this.navigation.freePart = () => freeBesidePanels(this)
     const borrowing = new HotGestureTool(this)
     this.life.tool(borrowing)
     this.toolController.activateTool(borrowing.getName())

@@ -1,5 +1,5 @@
 import { ScreenMode, type ScreenModeValue } from '../../foundation/ScreenModeDelegate'
-import type { FreePart } from '../../navigation/fitBox'
+import type { ViewPart } from '../../navigation/fitBox'
 import type { Button } from '../toolbar/Button'
 import type { DockingPanel } from '../widgets/DockingPanel'
 import type { GuiViewer3D } from './GuiViewer3D'
@@ -22,7 +22,7 @@ export function centreToolbar({ toolbar, popUps, container }: GuiViewer3D): void
   for (const [popUp, button] of popUps) placeAbove(popUp, button, container)
 }
 
-/** Of the viewer's height, for a model to be seen. */
+/** Of the viewer's width and height, for a model to be seen. */
 const LEAST_SHARE = 0.2
 
 /** Pixels that stay free between a menu and the viewer's edge. */
@@ -69,18 +69,24 @@ export function keepPanelsInside(gui: GuiViewer3D, panels: DockingPanel[], area:
   }
 }
 
-/** On a phone, panels cover the width of the viewer. None while there is nothing or too little between them. */
-export function freeBesideSheets({ container, dockingPanels }: GuiViewer3D): FreePart | null {
+/** What the panels of a phone leave of the view. None while that is all or too little. */
+export function freeBesidePanels({ container, dockingPanels }: GuiViewer3D): ViewPart | null {
   const area = container.getBoundingClientRect()
-  const free = { top: 0, bottom: 1 }
+  const free = { left: 0, right: 1, top: 0, bottom: 1 }
   for (const panel of dockingPanels) {
-    if (!panel.isVisible() || !panel.isSheet()) continue
-    const { top, bottom } = panel.container.getBoundingClientRect()
-    if (panel.container.classList.contains('onTop')) free.top = (bottom - area.top) / area.height
-    else free.bottom = (top - area.top) / area.height
+    if (!panel.isVisible()) continue
+    const { left, right, top, bottom } = panel.container.getBoundingClientRect()
+    const [before, behind] = [left - area.left, area.right - right]
+    if (panel.isColumn()) {
+      if (before > behind) free.right = Math.min(free.right, before / area.width)
+      else free.left = Math.max(free.left, 1 - behind / area.width)
+    } else if (panel.isSheet()) {
+      if (top > area.top) free.bottom = (top - area.top) / area.height
+      else free.top = (bottom - area.top) / area.height
+    }
   }
-  const share = free.bottom - free.top
-  return share < 1 && share > LEAST_SHARE ? free : null
+  const [width, height] = [free.right - free.left, free.bottom - free.top]
+  return width * height < 1 && Math.min(width, height) > LEAST_SHARE ? free : null
 }
 
 /** What the next click on the full-screen button does. */

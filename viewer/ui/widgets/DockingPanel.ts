@@ -149,6 +149,11 @@ export class DockingPanel {
     return getComputedStyle(this.container).getPropertyValue('--is-sheet') !== ''
   }
 
+  /** In a low window the style sheet makes it as high as the viewer. */
+  isColumn(): boolean {
+    return getComputedStyle(this.container).getPropertyValue('--is-column') !== ''
+  }
+
   /** Panels that are open stay where they are: the next one goes beside them, or into the other half of a phone. */
   private findRoom(): void {
     const { container } = this
