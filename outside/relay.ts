@@ -5,6 +5,9 @@ import { FOR_EVERY_PAGE } from './everyPage'
 /** Bytes of one message: the state of a view with 200,000 hidden objects has a good megabyte. */
 const LONGEST_MESSAGE = 16 * 2 ** 20
 
+/** Milliseconds. A phone that drops off the network with a thumb on a stick sends no zeros: until it is missed, it steers. */
+const HEARTBEAT = { pingInterval: 5_000, pingTimeout: 10_000 }
+
 /** What a user may send to a channel. */
 const CHANNEL_TYPES = new Set(['txt', 'camera', 'pointer', 'state', 'joystick'])
 const RENAME = '/nick '
@@ -24,7 +27,7 @@ export class Relay {
   private readonly io: Server
 
   constructor(server: HttpServer) {
-    this.io = new Server(server, { maxHttpBufferSize: LONGEST_MESSAGE, serveClient: false })
+    this.io = new Server(server, { ...HEARTBEAT, maxHttpBufferSize: LONGEST_MESSAGE, serveClient: false })
     this.io.engine.use(answerEveryPage)
     this.io.on('connection', (user) => {
       tell(user, { type: 'sessionId', id: user.id })

@@ -38,6 +38,8 @@ export class Pairing {
     this.p2p = p2p
     own.add(() => p2p.dispose())
     p2p.addEventListener('joystick', ({ data }) => this.steer(p2p.getCurrentCallTarget(), data.msg))
+    // The server may miss a phone much later than the link does.
+    p2p.addEventListener('remoteHangup', () => this.controllerTool.stop())
     client.addEventListener('joystick', (event) => this.hear(event), { signal })
     client.addEventListener('userListChange', (event) => this.followUsers(event), { signal })
     client.addEventListener('connectSucceeded', ({ data }) => this.open(data.id), { signal })

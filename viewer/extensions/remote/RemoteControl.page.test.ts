@@ -91,14 +91,15 @@ test('only who has the address steers, and who goes away stops', async () => {
   first.disconnect()
   await vi.waitFor(async () => expect([await isMoving(), isAiming()]).toEqual([false, false]))
 
-  // A page that is loaded again never says goodbye, and the next one calls as well.
-  for (let i = 0; i < 2; i++) {
+  // A page that is loaded again never says goodbye, and the next one calls as well. Others end the link alone.
+  for (const end of ['page', 'page', 'link']) {
     const next = await join(channel)
     const link = await call(next)
     await vi.waitFor(() => expect(isOpen(link)).toBe(true), 10_000)
     link.dataChannel()?.send(JSON.stringify({ type: 'joystick', msg: { x2: 0.1, y1: -0.01 } }))
     await vi.waitFor(async () => expect(await isMoving()).toBe(true))
-    next.disconnect()
+    if (end === 'page') next.disconnect()
+    else link.hangup()
     await vi.waitFor(async () => expect(await isMoving()).toBe(false))
   }
   expect(isLit()).toBe(true)
