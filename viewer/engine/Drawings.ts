@@ -179,11 +179,11 @@ export class Drawings implements ModelKind {
 
   private stateNow(): StateBefore {
     const { engine } = this
-    const { isPerspective, fov, saveFov = fov, up, worldup } = engine.camera
+    const { isPerspective, fov, ownFov = fov, saveFov = fov, up, worldup } = engine.camera
     return {
       lightPreset: engine.currentLightPreset(),
       isPerspective,
-      fov: isPerspective ? fov : saveFov,
+      fov: isPerspective ? ownFov : saveFov,
       up: up.clone(),
       worldUp: worldup.clone(),
     }

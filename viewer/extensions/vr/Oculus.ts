@@ -1,7 +1,7 @@
 import { Belongings } from '../../core/Belongings'
 import { Extension } from '../../core/Extension'
 import { stderr } from '../../foundation/stderr'
-import { TOOL_CHANGE_EVENT } from '../../shared/eventNames'
+import { MODEL_ROOT_LOADED_EVENT, TOOL_CHANGE_EVENT } from '../../shared/eventNames'
 import { addToolButton } from '../../ui/gui/toolButton'
 import { enterStereo } from './enterStereo'
 import { HeadBridge } from './HeadBridge'
@@ -75,6 +75,9 @@ export class Oculus extends Extension {
     viewer.toolController.activateTool(this.headTracker.getName())
     session.listen(TOOL_CHANGE_EVENT, ({ toolName, active }) => {
       if (active && toolName === 'vr') this.toggleOculus(false)
+    })
+    session.listen(MODEL_ROOT_LOADED_EVENT, () => {
+      if (viewer.navigation.getIs2D()) this.toggleOculus(false)
     })
   }
 

@@ -140,7 +140,8 @@ export class StereoRenderContext extends LookOperations implements ViewContext {
     const { camera, savedAspect } = this
     if (!camera?.ownFov || !savedAspect) return camera
     camera.aspect = savedAspect
-    camera.setFov(camera.ownFov)
+    // A drawing may have come meanwhile, whose angle is settled.
+    if (camera.isPerspective) camera.setFov(camera.ownFov)
     camera.ownFov = undefined
     return camera
   }

@@ -5,6 +5,8 @@ import { offerHeadset, withdrawHeadset } from '../../../test/fixtures/headset'
 import { settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import '../../full'
+import type { RenderModel } from '../../scene/RenderModel'
+import { MODEL_ROOT_LOADED_EVENT } from '../../shared/eventNames'
 import { StereoRenderContext } from './StereoRenderContext'
 
 let opened: OpenedModel
@@ -125,6 +127,15 @@ test('a headset that the browser offers has a button of its own, and only one to
   await vi.waitFor(() => expect(active()).toEqual(['vr']))
   other.click()
   expect(active()).toEqual(['headtracker'])
+
+  // As when a drawing takes the building's place.
+  viewer.navigation.setIs2D(true)
+  const model = viewer.model as RenderModel
+  viewer.fireEvent({ type: MODEL_ROOT_LOADED_EVENT, vkt: model.getData(), model })
+  expect(active()).toEqual([])
+  viewer.navigation.setIs2D(false)
+
+  other.click()
   viewer.unloadExtension('Kelvoran.Viewing.Oculus')
   expect([isInStereo(), other.isConnected]).toEqual([false, false])
 })
