@@ -73,8 +73,8 @@ export class Study {
   }
 
   describe(): ModelDescription {
-    // The results' panel leaves free the left of a wide window, and the upper half of a phone.
-    return this.workpiece.describe({ cameras: [view([1.5, -1.35, 0.8], [0.78, 0, -0.25])] })
+    // The results' panel leaves free the left of a window.
+    return this.workpiece.describe({ cameras: [view([1.6, -1.4, 0.85], [0.82, 0, -0.12])] })
   }
 
   /** Viewers read the name among the properties, and show it by the locale key that it is. */
