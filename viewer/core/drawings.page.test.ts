@@ -245,6 +245,20 @@ test('a building looks the same before and after a drawing', async () => {
   expect(differing).toBe(0)
 })
 
+test('a sheet lies flat when its building has gone, and its points lie on the paper', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  const { width, height } = viewer.navigation.getScreenViewport()
+  expect(viewer.clientToWorld(width / 2, height / 2)?.point.z).toBe(0)
+  await loadSample(viewer, 'house')
+  expect(viewer.navigation.getIs2D()).toBe(false)
+  const [, house] = viewer.impl.modelQueue().getModels()
+  viewer.navigation.setPosition(new Vector3(300, -900, 900))
+  viewer.impl.unloadModel(house)
+  await settled(viewer)
+  expect(viewer.navigation.getIs2D()).toBe(true)
+  expect(viewer.navigation.getEyeVector().normalize().z).toBeCloseTo(-1)
+})
+
 test('a drawing without paper grows in view, unless somebody has asked for a part of it', async () => {
   const lines = Array.from({ length: 20_000 }, (_, i) => [i % 200, Math.floor(i / 100)]).flat()
   const files = writeDrawing({ ops: [{ polyline: lines }], metadata: {} })

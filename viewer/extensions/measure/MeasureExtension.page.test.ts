@@ -1,13 +1,14 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { settled } from '../../../test/fixtures/pageViewer'
+import { heard, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
-import { type Box3, Vector3 } from '../../foundation/three'
+import { type Box3, Matrix4, Vector3 } from '../../foundation/three'
 import type { GuiViewer3D } from '../../full'
 import type { MeasureExtension } from './MeasureExtension'
+import type { MeasureTool } from './MeasureTool'
 
 /** A block of 2 x 3 x 4 m, measured by hand. */
 
@@ -23,7 +24,7 @@ beforeAll(async () => {
   opened = await openGuiViewer('block', {
     meshes: [box([2, 3, 4])],
     materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
+    objects: [{ name: 'Yard' }, { name: 'Block', parent: 1, parts: [{ mesh: 0, material: 0 }] }],
     metadata: { 'distance unit': { value: 'm' } },
   })
   ;({ page, viewer } = opened)
@@ -168,4 +169,29 @@ test('unloading leaves nothing in the viewer', async () => {
   await settled(viewer)
   expect(contentsOf(opened)).toEqual(before)
   viewer.loadExtension(ID)
+})
+
+test('a second building leaves unit and precision alone, and is isolated like the first', async () => {
+  const tool = viewer.toolController.getTool('measure') as unknown as MeasureTool
+  tool.setUnits('cm')
+  tool.setPrecision(2)
+  const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
+  const placementTransform = new Matrix4().makeTranslation(4, 0, 0)
+  viewer.loadModel('/data/pictures/block/block.vkt', { placementTransform })
+  await complete
+  // From here on places are those in the second.
+  viewer.navigation.setView(inBlock(1, -14, 9), inBlock(-1, 1.5, 2))
+  await settled(viewer)
+  await click(placeOf(0, 0, 0))
+  await click(placeOf(2, 0, 4))
+  await expect.poll(label).toBe('~ 447.21 cm')
+  const visible = () =>
+    viewer.impl
+      .modelQueue()
+      .getModels()
+      .map((model) => model.getFragmentList().isFragVisible(0))
+  tool.setIsolates(true)
+  expect(visible()).toEqual([false, true])
+  tool.setIsolates(false)
+  expect(visible()).toEqual([true, true])
 })

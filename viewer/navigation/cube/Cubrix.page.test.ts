@@ -4,6 +4,7 @@ import { mouse, touch } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
 import { runtime } from '../../foundation/runtime'
 import { DDSLoader, Vector3 } from '../../foundation/three'
+import type { GlimmetWebGLRenderer } from '../../render/GlimmetWebGLRenderer'
 import { Cubrix } from './Cubrix'
 
 const SIZE = 150
@@ -219,6 +220,13 @@ describe('the menu', () => {
     expect(ahead()).toEqual(before)
     expect(menu()).toBeNull()
   })
+})
+
+test('a host page may hand its drawing to the browser', async () => {
+  await frame()
+  const draw = vi.spyOn(cube.renderer as GlimmetWebGLRenderer, 'render')
+  requestAnimationFrame(cube.render)
+  await vi.waitFor(() => expect(draw).toHaveBeenCalled())
 })
 
 test('each face shows its word, upright, in the language of the moment', async () => {

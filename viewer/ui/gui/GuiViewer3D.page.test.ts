@@ -337,6 +337,25 @@ test('the settings menu follows the language and the light in use', async () => 
   expect(languages.selectedOptions[0]?.textContent).toBe('English')
 })
 
+test('host pages add rows to menus, one for a preference by its name', async () => {
+  await load('house.vkt')
+  const menu = document.querySelector('#toolbar-debugToolSubmenu') as HTMLElement
+  const onChange = vi.fn()
+  viewer.setGhosting(false)
+  const box = viewer.addOptionToggle(menu, 'Ghosts', true, onChange, 'ghosting')
+  expect(box.checked).toBe(false)
+  viewer.setGhosting(true)
+  expect(box.checked).toBe(true)
+  box.click()
+  expect(onChange.mock.calls).toEqual([[false]])
+
+  const statistics = () => menu.querySelectorAll('[data-i18n="Model statistics"]')
+  statistics()[0]?.parentElement?.remove()
+  viewer.initModelStats()
+  viewer.initModelStats()
+  expect(statistics()).toHaveLength(1)
+})
+
 test('on a phone that lies on its side, the settings menu leads to a panel with room for its rows', async () => {
   const asPhone = (enabled: boolean) => cdp().send('Emulation.setTouchEmulationEnabled', { enabled })
   await browserPage.viewport(700, 375)
