@@ -69,7 +69,7 @@ export function keepPanelsInside(gui: GuiViewer3D, panels: DockingPanel[], area:
   }
 }
 
-/** What the panels of a phone leave of the view. None while that is all or too little. */
+/** What panels leave of the view where they take much of it. None while that is all or too little. */
 export function freeBesidePanels({ container, dockingPanels }: GuiViewer3D): ViewPart | null {
   const area = container.getBoundingClientRect()
   const free = { left: 0, right: 1, top: 0, bottom: 1 }

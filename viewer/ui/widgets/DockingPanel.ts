@@ -149,7 +149,7 @@ export class DockingPanel {
     return getComputedStyle(this.container).getPropertyValue('--is-sheet') !== ''
   }
 
-  /** In a low window the style sheet makes it as high as the viewer. */
+  /** The style sheet says where a panel leaves no room for the model above and below it, but only beside it. */
   isColumn(): boolean {
     return getComputedStyle(this.container).getPropertyValue('--is-column') !== ''
   }
