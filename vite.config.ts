@@ -4,6 +4,7 @@ import vue from '@vitejs/plugin-vue'
 import pxToRem from 'postcss-pxtorem'
 import { defineConfig } from 'vite'
 import { asTheyAre } from './tools/build/asTheyAre.ts'
+import { bareShaders } from './tools/build/bareShaders.ts'
 import { installable } from './tools/build/installable.ts'
 import { viewerAhead } from './tools/build/viewerAhead.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
@@ -19,6 +20,7 @@ export default defineConfig({
   plugins: [
     vue(),
     workerScript(),
+    bareShaders(),
     viewerRoot(),
     viewerAhead(),
     asTheyAre('manifest.json', 'icon.png'),

@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
+import { bareShaders } from './tools/build/bareShaders.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 
 /** Example pages for host developers, at `/demo/` of the stand-ins. They don't ship. */
@@ -8,7 +9,7 @@ export default defineConfig({
   base: '/demo/',
   // Two servers that share one folder of prepared libraries throw each other's away.
   cacheDir: '../node_modules/.vite-demo',
-  plugins: [workerScript()],
+  plugins: [workerScript(), bareShaders()],
   build: {
     outDir: '../dist/demo',
     emptyOutDir: true,

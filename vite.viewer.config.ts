@@ -1,4 +1,5 @@
 import { defineConfig } from 'vite'
+import { bareShaders } from './tools/build/bareShaders.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 import { LIBRARY_NAME } from './viewer/foundation/libraryName.ts'
@@ -6,7 +7,7 @@ import { LIBRARY_NAME } from './viewer/foundation/libraryName.ts'
 /** The viewer library as one classic script, for host pages of other people. */
 export default defineConfig({
   publicDir: false,
-  plugins: [workerScript(), viewerRoot()],
+  plugins: [workerScript(), bareShaders(), viewerRoot()],
   build: {
     outDir: 'dist/viewer',
     emptyOutDir: true,
