@@ -38,7 +38,7 @@ export class Pairing {
     this.p2p = p2p
     own.add(() => p2p.dispose())
     p2p.addEventListener('joystick', ({ data }) => this.steer(p2p.getCurrentCallTarget(), data.msg))
-    // The server may miss a phone much later than the link does.
+    // A server notices much later than the link that a phone has gone.
     p2p.addEventListener('remoteHangup', () => this.controllerTool.stop())
     client.addEventListener('joystick', (event) => this.hear(event), { signal })
     client.addEventListener('userListChange', (event) => this.followUsers(event), { signal })
