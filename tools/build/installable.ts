@@ -44,6 +44,12 @@ export function installable(): Plugin {
         : [
             { tag: 'link', attrs: { rel: 'manifest', href: `/${MANIFEST}` }, injectTo: 'head' },
             { tag: 'link', attrs: { rel: 'apple-touch-icon', href: `/${APPLE_ICON}` }, injectTo: 'head' },
+            // Every page begins with its header, and the status bar takes that one's colour.
+            {
+              tag: 'meta',
+              attrs: { name: 'theme-color', content: webManifest(root).theme_color },
+              injectTo: 'head',
+            },
           ],
     generateBundle() {
       this.emitFile({ type: 'asset', fileName: MANIFEST, source: JSON.stringify(webManifest(root)) })
