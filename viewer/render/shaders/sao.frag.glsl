@@ -24,16 +24,23 @@ varying vec2 vUv;
 #include <packDepth>
 #include <viewPosition>
 
+// In a loop no texel may need its neighbours to find its level.
+#if __VERSION__ == 300
+#define TEXEL(map) textureLod(map, at, 0.0)
+#else
+#define TEXEL(map) texture2D(map, at)
+#endif
+
 float depthAt(const in vec2 at, const in float level) {
   float z;
   if (level < 0.5) {
-    z = texture2D(tDepth, at).z;
+    z = TEXEL(tDepth).z;
   } else {
-    vec4 texel = level < 1.5 ? texture2D(tDepth_mip1, at)
-      : level < 2.5 ? texture2D(tDepth_mip2, at)
-      : level < 3.5 ? texture2D(tDepth_mip3, at)
-      : level < 4.5 ? texture2D(tDepth_mip4, at)
-      : texture2D(tDepth_mip5, at);
+    vec4 texel = level < 1.5 ? TEXEL(tDepth_mip1)
+      : level < 2.5 ? TEXEL(tDepth_mip2)
+      : level < 3.5 ? TEXEL(tDepth_mip3)
+      : level < 4.5 ? TEXEL(tDepth_mip4)
+      : TEXEL(tDepth_mip5);
     float depth = unpackDepth(texel);
     z = depth == 0.0 ? 0.0 : depth * (cameraNear - cameraFar) - cameraNear;
   }
