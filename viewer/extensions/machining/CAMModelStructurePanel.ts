@@ -7,6 +7,7 @@ import {
 } from '../../shared/eventNames'
 import { ViewerModelStructurePanel } from '../../ui/panels/ViewerModelStructurePanel'
 import { readNodes } from '../shared/nodeValues'
+import { showBesidePanels } from '../shared/viewCommands'
 import { subtreesWithout } from './subtreesWithout'
 
 /** Display name of the property that tells what an object is in the machining plan. */
@@ -76,8 +77,7 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
       this.setVisible(true)
       this.ExpandSetupNodes()
       this.resizeToContent()
-      // It has covered the part.
-      if (this.viewer.navigation.freePart()) this.viewer.fitToView()
+      showBesidePanels(this.viewer)
     })
   }
 

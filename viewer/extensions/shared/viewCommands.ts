@@ -23,3 +23,15 @@ export function showWhole(viewer: Viewer3D): void {
   viewer.clearSelection()
   viewer.explode(0)
 }
+
+/**
+ * For panels that open by themselves, and may cover the model that has just come. A view that somebody has chosen for it
+ * stays.
+ */
+export function showBesidePanels(viewer: Viewer3D): void {
+  const { gyrel, navigation } = viewer
+  const { position, center } = gyrel.initialHomeVector
+  const isMoving = navigation.getTransitionActive() || navigation.getRequestTransition() !== null
+  const isFirstView = navigation.getPosition().equals(position) && navigation.getTarget().equals(center)
+  if (isFirstView && !isMoving && navigation.freePart()) viewer.fitToView()
+}

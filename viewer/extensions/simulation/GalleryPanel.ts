@@ -5,6 +5,7 @@ import { type InstanceTree, idOf, type TreeNode } from '../../scene/InstanceTree
 import { ISOLATE_EVENT } from '../../shared/eventNames'
 import { DockingPanel, type PanelOptions, ViewerPanelMixin } from '../../ui/widgets/DockingPanel'
 import { type NodeValues, readNodes } from '../shared/nodeValues'
+import { showBesidePanels } from '../shared/viewCommands'
 import { type Entry, figureOf, groupsOf, hasPlots, modesOf, plotsIn, type StudyValues } from './results'
 import { fileNode, roleOf, textOf } from './roles'
 import type { Simulation } from './Simulation'
@@ -181,8 +182,7 @@ export class GalleryPanel extends DockingPanel {
       def.simExt?.applySettings()
     }
     this.setSimObjectsVisibility()
-    // It has covered the model.
-    if (viewer.navigation.freePart()) viewer.fitToView()
+    showBesidePanels(viewer)
   }
 
   /** Lists the plots of a static study that belong to a group. */

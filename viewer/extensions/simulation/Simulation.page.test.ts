@@ -264,3 +264,28 @@ test('the panel ends above the toolbar, also in a low window and on a phone, and
     expect(scrollWidth).toBe(clientWidth)
   }
 })
+
+test('on a phone the model begins beside its results, unless a view has been chosen for it', async () => {
+  await open('static', staticStudy())
+  opened.page.style.width = '375px'
+  viewer.resize()
+  const { navigation } = viewer
+  const eye = () => navigation.getPosition().toArray()
+  const first = viewer.getState()
+  navigation.setPosition(navigation.getPosition().multiplyScalar(1.5))
+  const chosen = viewer.getState()
+
+  for (const [view, stays] of [
+    [chosen, true],
+    [first, false],
+  ] as const) {
+    viewer.restoreState(view, undefined, true)
+    const before = eye()
+    viewer.loadExtension(ID, {})
+    await expect.poll(isShown).toBe(true)
+    await settled(viewer)
+    if (stays) expect(eye()).toEqual(before)
+    else expect(eye()).not.toEqual(before)
+    viewer.unloadExtension(ID)
+  }
+})

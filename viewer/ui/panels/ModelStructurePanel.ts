@@ -185,7 +185,7 @@ export class ModelStructurePanel extends DockingPanel {
     this.tree?.setSelection(nodes)
   }
 
-  private ancestorsOf(nodes: number[]): Set<number> {
+  protected ancestorsOf(nodes: number[]): Set<number> {
     const ancestors = new Set<number>()
     for (const node of nodes) {
       let above = this.parentOf(node)

@@ -39,8 +39,8 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
   clickConfig: ClickConfig
   readonly isMac = isMac()
   declare searchbox: HTMLInputElement
-  /** The results of the last search to which the tree is open. */
-  prevSearchResults: number[] = []
+  /** Groups that the last search has opened. */
+  private openedBySearch: number[] = []
   /** While the panel isolates what it has found itself. */
   inSearchIsolate = false
   private searchField: SearchField | undefined
@@ -77,6 +77,11 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
     cancelAnimationFrame(this.refresh)
     Reflect.deleteProperty(this, 'viewer')
     super.uninitialize()
+  }
+
+  override createUI(): void {
+    this.openedBySearch = []
+    super.createUI()
   }
 
   // --- Clicks on rows -----------------------------------------------------------------------------------------
@@ -144,6 +149,7 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
     if (this.inSearchIsolate || isRoot) return
     this.search.cancel()
     this.searchField?.clear()
+    this.openedBySearch = []
   }
 
   // --- Search by name -----------------------------------------------------------------------------------------
@@ -180,8 +186,8 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
 
   private showFound(found: number[]): void {
     const { tree, viewer } = this
-    for (const dbId of this.prevSearchResults) tree?.setCollapsed(dbId, true, true)
-    this.prevSearchResults = []
+    for (const group of this.openedBySearch) tree?.setCollapsed(group, true)
+    this.openedBySearch = []
     this.inSearchIsolate = true
     viewer.isolate(found)
     this.inSearchIsolate = false
@@ -189,8 +195,9 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
     const most = tree.nodeToElement.size + MOST_OPENED_ROWS
     for (const dbId of found) {
       if (tree.nodeToElement.size >= most) break
+      const closed = [...this.ancestorsOf([dbId])].filter((group) => !tree.hasClass(group, 'expanded'))
       tree.setCollapsed(dbId, false, true)
-      this.prevSearchResults.push(dbId)
+      this.openedBySearch.push(...closed)
     }
     this.resizeToContent()
     tree.scrollTo(found[0])

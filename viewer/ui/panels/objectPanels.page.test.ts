@@ -98,6 +98,25 @@ test('walls are found by name, looked at and hidden', { timeout: 60_000 }, async
   await expect.poll(() => row.classList.contains('dim')).toBe(true)
 })
 
+test('a search leaves the groups open that were open before it', async () => {
+  structure.setVisible(true)
+  const { tree, rootId } = structure
+  const openGroups = () => tree!.myGroupNodes.filter((row) => row.classList.contains('expanded'))
+  const search = (text: string) => {
+    structure.searchbox.value = text
+    structure.searchbox.dispatchEvent(new Event('change'))
+  }
+  const storeys: number[] = []
+  structure.instanceTree!.enumNodeChildren(rootId!, (dbId) => storeys.push(dbId))
+  structure.setGroupCollapsed(storeys[1]!, false)
+  const before = openGroups()
+
+  search('墙')
+  await expect.poll(() => openGroups().length).toBeGreaterThan(before.length)
+  search('')
+  await expect.poll(openGroups).toEqual(before)
+})
+
 test('on a phone a part is seen beside its properties, wherever it is tapped', async () => {
   await resizeTo(375)
   viewer.fitToView()
