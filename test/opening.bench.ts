@@ -36,7 +36,7 @@ test('a house, until all of it is on the screen', async () => {
       await page.context().browser()?.close()
     }
   }
-  figure('a house is whole, ours ÷ plain', median(times[0]) / median(times[1]), 4)
+  figure('a house is whole, ours ÷ plain', median(times[0]) / median(times[1]), 5)
 })
 
 test('a picture of the house without effects', async () => {
