@@ -88,29 +88,12 @@ const STEP = '/view/login.html'
 
 /** Where the header's arrow and the phone's back key lead; "one page back" is the login page here. */
 test.each([
-  ['view/cyPage', HOME, HOME],
-  ['view/contract', HOME, HOME],
-  ['view/capital', HOME, HOME],
-  ['view/cost', HOME, HOME],
-  ['view/blueprint', HOME, HOME],
-  ['view/supplier', HOME, HOME],
-  ['view/cyPageDet', STEP, STEP],
-  ['view/addMatter', STEP, STEP],
-  ['view/capitalDet', STEP, STEP],
-  ['view/addCapital', STEP, STEP],
-  ['view/costDet', STEP, STEP],
-  ['view/addCost', STEP, STEP],
-  ['view/supplierDet', STEP, STEP],
-  ['view/supplierDets', STEP, STEP],
-  ['view/item', ME, ME],
-  ['view/role', ME, ME],
-  ['view/apply', ME, ME],
-  ['view/personal', ME, ME],
-  ['view/feedback', ME, ME],
-  ['view/aboutUs', ME, STEP],
-  ['view/register', STEP, STEP],
-  ['view/amendPas', STEP, STEP],
-])('%s: the arrow leads to %s, the back key to %s', async (page, arrow, key) => {
+  [HOME, HOME, 'cyPage contract capital cost blueprint supplier'],
+  [ME, ME, 'item role apply personal feedback'],
+  [ME, STEP, 'aboutUs'],
+  [STEP, STEP, 'cyPageDet addMatter capitalDet addCapital costDet addCost'],
+  [STEP, STEP, 'supplierDet supplierDets register amendPas'],
+])('the arrow leads to %s, the back key to %s on %s', async (arrow, key, pages) => {
   const { projectNo } = await servers.addProject({ projectName: '返回测试', members: [{ name: '王丽' }] })
   const phone = await openPhone()
   await phone.goto(STEP)
@@ -119,17 +102,18 @@ test.each([
     localStorage.setItem('item', item)
     localStorage.setItem('myMessage', '{}')
   }, JSON.stringify({ projectNo }))
-  await phone.reload()
-  const leave = async (how: () => Promise<void>) => {
-    await phone.goto(`/${page}.html`)
+  const leave = async (page: string, how: () => Promise<void>) => {
+    await phone.goto(STEP)
+    await phone.goto(`/view/${page}.html`)
     await phone.getByLabel('返回').waitFor()
     await how()
-    await phone.waitForURL((url) => !url.pathname.startsWith(`/${page}`), { waitUntil: 'commit' })
+    await phone.waitForURL((url) => !url.pathname.startsWith(`/view/${page}`), { waitUntil: 'commit' })
     return phone.url().slice(new URL(phone.url()).origin.length)
   }
-  expect(await leave(() => phone.getByLabel('返回').tap())).toBe(arrow)
-  await phone.goto(STEP)
-  expect(await leave(() => phone.keyboard.press('Escape'))).toBe(key)
+  for (const page of pages.split(' ')) {
+    expect(await leave(page, () => phone.getByLabel('返回').tap()), `arrow of ${page}`).toBe(arrow)
+    expect(await leave(page, () => phone.keyboard.press('Escape')), `back key of ${page}`).toBe(key)
+  }
 })
 
 test('whoever has signed in leaves the app with the back key', async () => {
