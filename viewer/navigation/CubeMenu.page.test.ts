@@ -28,7 +28,8 @@ test('the menu of the cube opens beside the click and shows the present state', 
   const checked = () => [...container.querySelectorAll('input')].map((radio) => radio.checked)
 
   const menu = open(50, 100)
-  expect(menu).toMatchObject({ left: 51, top: 85, width: gyrel.menuSize.x, height: 4 * 25 + 2 })
+  const row = matchMedia('(hover: none)').matches ? 39 : 25
+  expect(menu).toMatchObject({ left: 51, top: 85, width: gyrel.menuSize.x, height: 4 * row + 2 })
   expect(gyrel.menuSize).toMatchObject({ x: 256, y: menu.height })
   expect(gyrel.menuOrigin).toMatchObject({ x: 51 - 200, y: 85 - 10 })
   expect(checked()).toEqual([false, true])
