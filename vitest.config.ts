@@ -9,7 +9,7 @@ import { TestTimes } from './tools/testTimes.ts'
  * A browser measures time while the machine may be busy with other tests: replies come late, and a tap that is held
  * up becomes a long press. Such a test gets more time, and another try.
  */
-const PATIENCE = { retry: 2, expect: { poll: { timeout: 10_000 } } }
+const PATIENCE = { retry: 2, expect: { poll: { timeout: 10_000 } }, setupFiles: 'test/patience.ts' }
 
 const IN_PAGE = '**/*.page.test.ts'
 const JOURNEYS = 'test/journeys/**/*.test.ts'
