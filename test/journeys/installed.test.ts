@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest'
+import { appFile } from '../../outside/staticFiles'
 import { findChromium } from '../../tools/chromium.mjs'
 import { version } from '../../www/manifest.json'
 import { Front } from '../fixtures/Front'
@@ -34,11 +35,16 @@ beforeAll(async () => {
 })
 afterAll(() => rmSync(newerBuild, { recursive: true }))
 
-/** A phone that has kept the app, whose user works in a project with one task. */
-async function phoneWithApp() {
+async function openFront(): Promise<Front> {
   const front = new Front(inject('site'))
   await front.open()
   onTestFinished(() => front.close())
+  return front
+}
+
+/** A phone that has kept the app, whose user works in a project with one task. */
+async function phoneWithApp() {
+  const front = await openFront()
   const { projectNo: projectno, members } = await servers.addProject({
     projectName: '地下室',
     members: [{ name: '高峰' }, { name: '孙丽' }],
@@ -133,11 +139,35 @@ test('the first building on a site asks for nothing but its own files', async ()
   expect(others).toEqual(['/Model/index.html'])
 })
 
+test('an installation that broke off goes on at the next start', async () => {
+  const front = await openFront()
+  const { members } = await servers.addProject({ projectName: '工地', members: [{ name: '高峰' }] })
+  const phone = await openPhone(front.address)
+  // Time enough to break it off.
+  front.latency = 50
+  await enterProject(phone, members[0])
+  const [first, later] = ['/Model/index.html', '/view/aboutUs.html']
+  await expect.poll(() => front.asked).toContain(later)
+  expect(front.asked).toContain(first)
+  front.close()
+  const isInstalling = async () => !!(await navigator.serviceWorker.getRegistration())
+  await expect.poll(() => phone.evaluate(isInstalling)).toBe(false)
+
+  front.asked.length = 0
+  front.latency = 0
+  await front.open()
+  await phone.goto('/slip.html')
+  await phone.evaluate(() => navigator.serviceWorker.ready)
+  expect(front.asked).toContain('/view/supplierDets.html')
+  expect(front.asked).not.toContain(first)
+})
+
 test('a new build changes nothing on an open page, and is there at the next start', async () => {
   const { phone, front, projectno } = await phoneWithApp()
   await phone.goto(`${LIST.replace('cyPage', 'cyPageDet')}&pageindex=1&id=0`)
   await phone.getByRole('button', { name: '编辑' }).tap()
   await phone.getByLabel('进度内容').fill('二次放线')
+  front.asked.length = 0
   front.build = newerBuild
   // Browsers look for a new build when a page is opened.
   await phone.evaluate(async () => {
@@ -152,6 +182,11 @@ test('a new build changes nothing on an open page, and is there at the next star
   await answer(phone, '修改成功')
   expect(await tasksOf(projectno)).toMatchObject([{ content: '二次放线' }])
 
+  await expect
+    .poll(() => phone.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting))
+    .toBe(true)
+  const inBothBuilds = front.asked.filter((path) => path.startsWith('/assets/') && appFile(path))
+  expect(inBothBuilds).toEqual([])
   const next = await phone.context().newPage()
   await phone.close()
   await next.goto('/slip.html?x=4')

@@ -15,6 +15,12 @@ const PAGES = [
   'Model/index.html?modelid=1&modelname=住宅楼&modelpath=models/none.vkt',
 ]
 
+/** Each with what opens it. */
+const SHEETS = [
+  ['view/addMatter.html?type=进度', '选择开始日期'],
+  ['view/aboutUs.html', '查看注册协议'],
+]
+
 test('no text lies under the status bar or the home bar', async () => {
   const phone = await openPhone()
   const devTools = await phone.context().newCDPSession(phone)
@@ -31,10 +37,13 @@ test('no text lies under the status bar or the home bar', async () => {
     await expect.poll(() => textsUnderBars(phone), { message: page }).toEqual([])
   }
 
-  await phone.goto('/view/addMatter.html?type=进度')
-  await phone.getByText('选择开始日期').tap()
-  await phone.getByText('取消').waitFor()
-  await expect.poll(() => textsUnderBars(phone)).toEqual([])
+  for (const [page, opener] of SHEETS) {
+    await phone.goto(`/${page}`)
+    await phone.getByText(opener).tap()
+    // It has come to rest.
+    await phone.locator('.van-popup:not([class*="enter-active"])').waitFor()
+    await expect.poll(() => textsUnderBars(phone), { message: opener }).toEqual([])
+  }
 })
 
 /** Texts of which something is seen there. */

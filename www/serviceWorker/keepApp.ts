@@ -18,6 +18,8 @@ declare const BUILD: {
 
 const digests = new Map(Object.entries({ ...BUILD.pages, ...BUILD.viewer }))
 
+const NAMED_BY_CONTENT = '/assets/'
+
 /** The browser keeps what other pages of this address have stored under other names. */
 const PREFIX = 'app '
 const OWN = PREFIX + BUILD.name
@@ -28,7 +30,7 @@ const OWN = PREFIX + BUILD.name
  */
 const PATIENCE = { start: 50, page: 1500 }
 
-/** Until the new build's worker has its files, and waits for the pages of this build to be closed. */
+/** Until the browser has found the new build's worker, which then waits for the pages of this build to be closed. */
 let serverIsNewer = false
 
 self.addEventListener('install', (event) => event.waitUntil(install()))
@@ -42,24 +44,23 @@ self.addEventListener('fetch', (event) => {
   if (request.method !== 'GET' || request.headers.has('range') || origin !== location.origin) return
   if (request.mode === 'navigate') {
     if (digests.has(pathname)) event.respondWith(answerPage(event, pathname))
-  } else if (digests.has(pathname) || pathname.startsWith('/assets/')) {
+  } else if (digests.has(pathname) || pathname.startsWith(NAMED_BY_CONTENT)) {
     event.respondWith(answerFile(request, pathname))
   }
 })
 
-/** One file after the other, since the user is at work meanwhile, perhaps on a slow line. */
+/**
+ * What breaks off goes on at the next start. One file after the other, since the user is at work meanwhile, perhaps on a
+ * slow line.
+ */
 async function install(): Promise<void> {
-  // A server may have gone back to the build that is in use.
-  const isInUse = await caches.has(OWN)
-  try {
-    for (const path of Object.keys(BUILD.pages)) await keep(path)
-  } catch (failure) {
-    // A part of the app would only take up room.
-    if (!isInUse) await caches.delete(OWN)
-    throw failure
+  for (const path of Object.keys(BUILD.pages)) await keep(path)
+  for (const path of Object.keys(BUILD.viewer)) {
+    await keep(path).catch((failure) => {
+      // A phone without room for the viewer still has the pages.
+      if (failure.name !== 'QuotaExceededError') throw failure
+    })
   }
-  // A phone without room for the viewer still has the pages.
-  for (const path of Object.keys(BUILD.viewer)) await keep(path).catch(() => {})
 }
 
 async function replaceFormerBuilds(): Promise<void> {
@@ -70,12 +71,16 @@ async function replaceFormerBuilds(): Promise<void> {
 
 /** Nothing but what was built is kept: no error page, no login page of a network, no file of another build. */
 async function keep(path: string): Promise<void> {
+  const cache = await caches.open(OWN)
+  if (await cache.match(path)) return
+  // Most builds have the viewer of the one before. The names of these files change with their content.
+  const former = path.startsWith(NAMED_BY_CONTENT) && (await caches.match(path))
+  if (former) return cache.put(path, former)
   const { body, headers } = await fetch(path, {
     cache: 'no-cache',
     integrity: digests.get(path),
     priority: 'low',
   })
-  const cache = await caches.open(OWN)
   // A copy, because browsers open no page that remembers a redirection.
   await cache.put(path, new Response(body, { headers }))
 }
@@ -85,7 +90,8 @@ async function keep(path: string): Promise<void> {
  * page comes in time, whatever the query asks for.
  */
 async function answerPage(event: FetchEvent, path: string): Promise<Response> {
-  const isStart = path === BUILD.start && !serverIsNewer && !self.registration.waiting
+  const { installing, waiting } = self.registration
+  const isStart = path === BUILD.start && !(serverIsNewer || installing || waiting)
   const answer = fetch(event.request)
   const inTime = await Promise.race([
     answer.catch(() => undefined),
