@@ -7,9 +7,16 @@ import { TestTimes } from './tools/testTimes.ts'
 
 /**
  * A browser measures time while the machine may be busy with other tests: replies come late, and a tap that is held
- * up becomes a long press. Such a test gets more time, and another try.
+ * up becomes a long press. Such a test gets more time, and another try. Each worker draws in a browser of its own,
+ * without a GPU.
  */
-const PATIENCE = { retry: 2, expect: { poll: { timeout: 10_000 } }, setupFiles: 'test/patience.ts' }
+const IN_BROWSERS = {
+  retry: 2,
+  expect: { poll: { timeout: 10_000 } },
+  setupFiles: 'test/patience.ts',
+  sequence: { groupOrder: 1 },
+  maxWorkers: 4,
+}
 
 const IN_PAGE = '**/*.page.test.ts'
 const JOURNEYS = 'test/journeys/**/*.test.ts'
@@ -51,11 +58,8 @@ export default defineConfig({
           ],
         },
         test: {
-          ...PATIENCE,
+          ...IN_BROWSERS,
           name: 'page',
-          // Alone, since its pictures and fingers need the whole machine.
-          sequence: { groupOrder: 2 },
-          maxWorkers: 4,
           include: [IN_PAGE],
           testTimeout: 30_000,
           browser: {
@@ -72,11 +76,8 @@ export default defineConfig({
       },
       {
         test: {
-          ...PATIENCE,
+          ...IN_BROWSERS,
           name: 'journeys',
-          sequence: { groupOrder: 1 },
-          // Each draws in a browser of its own, without a GPU.
-          maxWorkers: 4,
           environment: 'node',
           include: [JOURNEYS],
           globalSetup: 'test/journeys/serveApp.ts',
