@@ -35,7 +35,7 @@ import { kDefaultCanvasConfig, type ViewerConfig } from './ViewerConfig'
 import { ViewerState } from './ViewerState'
 import { ViewOperations } from './ViewOperations'
 import { popViewerHotkeys, pushViewerHotkeys } from './viewerHotkeys'
-import { initSettings } from './viewerSettings'
+import { type ChosenSettings, initSettings } from './viewerSettings'
 import { watchRightClicks } from './watchRightClicks'
 import './viewer.css'
 
@@ -57,7 +57,7 @@ export class Viewer3D extends ViewOperations {
   declare container: HTMLElement
   declare canvasWrap: HTMLElement
   declare canvas: HTMLCanvasElement
-  declare prefs: Preferences
+  declare prefs: ChosenSettings
   config: ViewerConfig | undefined
   override survivesListeners = true
   started = false

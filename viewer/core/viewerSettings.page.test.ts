@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openViewer } from '../../test/fixtures/pageViewer'
+import type { Preferences } from './Preferences'
 import type { Viewer3D } from './Viewer3D'
 
 const PREFIX = 'Kelvoran.Viewing.Private.GuiViewer3D.SavedSettings.'
@@ -39,9 +40,10 @@ test('each setter keeps its value and applies it; drawings refuse what is meant 
     const [setter, preference, told] = row.trim().split(' ')
     const target = told in viewer.impl ? viewer.impl : viewer.navigation
     const apply = vi.spyOn(target as unknown as Record<string, () => void>, told)
-    const value = !viewer.prefs.get(preference)
+    const prefs: Preferences = viewer.prefs
+    const value = !prefs.get(preference)
     ;(viewer[setter as keyof Viewer3D] as (value: boolean) => void)(value)
-    expect([setter, viewer.prefs.get(preference), apply.mock.calls]).toEqual([setter, value, [[value]]])
+    expect([setter, prefs.get(preference), apply.mock.calls]).toEqual([setter, value, [[value]]])
     expect(localStorage.getItem(PREFIX + preference)).toBe(String(value))
     expect(changed.splice(0)).toEqual([preference])
   }

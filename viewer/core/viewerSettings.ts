@@ -204,6 +204,13 @@ export const DefaultSettings = Object.fromEntries(settings.map(([name, { first }
   [Name in SettingName]: (typeof SETTINGS)[Name]['first']
 }
 
+/** The viewer's preferences: a name that is no setting doesn't compile. Where host pages bring names, use the base. */
+export interface ChosenSettings extends Preferences {
+  get(name: SettingName): PreferenceValue | undefined
+  /** Cel shading is stored for host pages; no viewer starts with it. */
+  set(name: SettingName | 'celShaded', value: PreferenceValue, notify?: boolean): boolean
+}
+
 // --- Setters ---------------------------------------------------------------------------------------------------
 
 type Setters = {

@@ -1,4 +1,4 @@
-import type { PreferenceValue } from '../../core/Preferences'
+import type { Preferences, PreferenceValue } from '../../core/Preferences'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { element } from '../../foundation/dom'
 
@@ -107,7 +107,7 @@ function bind<Value>(
   onChange: (value: Value) => void,
 ): void {
   if (!saved) return
-  const { prefs } = saved.viewer
+  const prefs: Preferences = saved.viewer.prefs
   show(prefs.get(saved.name))
   saved.add(prefs.addListeners(saved.name, show, (value) => onChange(show(value))))
 }

@@ -1,3 +1,4 @@
+import type { Preferences } from '../../core/Preferences'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { applySetting, isShown, resetSettings, settingRows } from '../../core/viewerSettings'
 import { element } from '../../foundation/dom'
@@ -58,7 +59,7 @@ export class ViewerSettingsPanel extends SettingsPanel {
     saveKey?: string | OptionRowOptions,
   ): string | null {
     if (typeof saveKey !== 'string') return super.addCheckbox(tabId, caption, defaultState, callback, saveKey)
-    const { prefs } = this.viewer
+    const prefs: Preferences = this.viewer.prefs
     const stored = prefs.get(saveKey)
     const initial = typeof stored === 'boolean' ? stored : defaultState
     const controlId = super.addCheckbox(tabId, caption, initial, (checked) => {
