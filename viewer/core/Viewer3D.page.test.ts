@@ -264,6 +264,15 @@ test('a saved view comes back', async () => {
   expect([...position, ...projectionMatrix.elements].every(Number.isFinite)).toBe(true)
   expect(position.distanceTo(target)).toBeGreaterThan(1)
   expect(viewer.getCutPlanes()).toEqual([])
+
+  // Nor do they stay for the next one.
+  viewer.restoreState(view)
+  viewer.tearDown()
+  await loadSample(viewer, 'house')
+  expect(viewer.getState().renderOptions).toMatchObject({
+    environment: renderOptions?.environment,
+    appearance: renderOptions?.appearance,
+  })
 })
 
 /** Cameras keep single precision, and a light that is off comes back as one of strength 2^-1e-20. */

@@ -60,6 +60,8 @@ export class Viewer3D extends ViewOperations {
   declare prefs: ChosenSettings
   config: ViewerConfig | undefined
   override survivesListeners = true
+  /** Until the last model goes: a saved view has changed the picture, and not what the user has chosen. */
+  hasLooksOfView = false
   started = false
   running = false
   contextMenu: ContextMenu | null = null

@@ -325,6 +325,7 @@ export class ViewerState {
     appearance,
   }: NonNullable<ViewerStateRecord['renderOptions']>): void {
     const { impl, model } = this.viewer
+    this.viewer.hasLooksOfView = true
     const context = impl.renderer()
     const isDrawing = model?.is2d()
     // A preset has an occlusion and lamps of its own.

@@ -262,6 +262,14 @@ export function resetSettings(viewer: Viewer3D): void {
   applySettings(viewer, kind)
 }
 
+/** What the user has chosen, where a saved view may show something else. */
+export function showChosenLooks(viewer: Viewer3D): void {
+  for (const [name, { shown }] of settings) {
+    if (shown && shown(viewer) !== viewer.prefs.get(name)) applySetting(viewer, name)
+  }
+  viewer.impl.resumeLightPreset(viewer.prefs.get('lightPreset') as number)
+}
+
 function applySettings(viewer: Viewer3D, kind: '2d' | '3d'): void {
   for (const [name, { byInterface, for3D }] of settings) {
     if (byInterface || (for3D && kind === '2d')) continue
