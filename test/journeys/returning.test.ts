@@ -52,6 +52,42 @@ test.each([
   expect(await phone.locator('.van-nav-bar__title').innerText()).toBe('首页')
 })
 
+test('a list that was left before its rows came shows what was added meanwhile', async () => {
+  const { projectNo: projectno, members } = await servers.addProject({
+    projectName: '返回测试',
+    members: [{ name: '高峰' }],
+    tasks: TASKS.slice(0, 1),
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  let release = () => {}
+  const comeBack = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  const asked = new Promise<void>((resolve) =>
+    phone.route(
+      /action=getTaskList/,
+      async (route) => {
+        const response = await route.fetch()
+        resolve()
+        await comeBack
+        await route.fulfill({ response })
+      },
+      { times: 1 },
+    ),
+  )
+  await phone.goto('/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6')
+  await asked
+  await phone.getByRole('button', { name: '进度任务上传' }).tap()
+  await phone.getByPlaceholder('进度名称').waitFor()
+  const added = { title: '新的', content: '-', starttime: '', endtime: '', remark: '', images: '' }
+  await ask('addTask', { projectno, mobile: members[0].mobile, type: '进度', ...added })
+  await pressBack(phone)
+  await phone.getByRole('button', { name: '进度任务上传' }).waitFor()
+  release()
+  await expect.poll(() => phone.locator('a.card').count()).toBe(2)
+})
+
 /** Pages that show what a server sent, one for each way in which they do. */
 const PAGES = [
   'slip.html?x=1',
