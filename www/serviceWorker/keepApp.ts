@@ -30,6 +30,9 @@ const OWN = PREFIX + BUILD.name
  */
 const PATIENCE = { start: 50, page: 1500 }
 
+/** Small files wait for the line more than they fill it. The user is at work meanwhile, and needs it too. */
+const AT_ONCE = 3
+
 /** Until the browser has found the new build's worker, which then waits for the pages of this build to be closed. */
 let serverIsNewer = false
 
@@ -49,12 +52,13 @@ self.addEventListener('fetch', (event) => {
   }
 })
 
-/**
- * What breaks off goes on at the next start. One file after the other, since the user is at work meanwhile, perhaps on a
- * slow line.
- */
+/** What breaks off goes on at the next start. */
 async function install(): Promise<void> {
-  for (const path of Object.keys(BUILD.pages)) await keep(path)
+  const paths = Object.keys(BUILD.pages).values()
+  const keepInTurn = async () => {
+    for (const path of paths) await keep(path)
+  }
+  await Promise.all(Array.from({ length: AT_ONCE }, keepInTurn))
   for (const path of Object.keys(BUILD.viewer)) {
     await keep(path).catch((failure) => {
       // A phone without room for the viewer still has the pages.
@@ -66,6 +70,8 @@ async function install(): Promise<void> {
 async function replaceFormerBuilds(): Promise<void> {
   const former = (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== OWN)
   await Promise.all(former.map((name) => caches.delete(name)))
+  // Browsers ask for a page while this worker starts, which takes a phone a quarter of a second.
+  await self.registration.navigationPreload?.enable()
   await self.clients.claim()
 }
 
@@ -92,7 +98,7 @@ async function keep(path: string): Promise<void> {
 async function answerPage(event: FetchEvent, path: string): Promise<Response> {
   const { installing, waiting } = self.registration
   const isStart = path === BUILD.start && !(serverIsNewer || installing || waiting)
-  const answer = fetch(event.request)
+  const answer = Promise.resolve(event.preloadResponse).then((page) => page ?? fetch(event.request))
   const inTime = await Promise.race([
     answer.catch(() => undefined),
     new Promise<undefined>((resolve) => setTimeout(resolve, isStart ? PATIENCE.start : PATIENCE.page)),
