@@ -4,6 +4,7 @@ import { Matrix4, Vector3 } from '../../foundation/three'
 import type { RenderModel } from '../../scene/RenderModel'
 import { VertexBufferBuilder } from '../../shared/VertexBufferBuilder'
 import { snapInDrawing } from './DrawingSnaps'
+import { legsOf } from './legs'
 import { MeasuredPair } from './MeasuredPair'
 import type { SnapGeometry } from './snaps'
 
@@ -80,6 +81,11 @@ test('a drawing that was placed in the world is measured there', () => {
     override figuresChanged(): void {}
   }
   expect(new Picked({} as Viewer3D).getCircularArcRadius(arc)).toBe('3.000')
+
+  // The parts of a distance run along the edges of the paper.
+  const placed = (x: number, y: number) => new Vector3(x, y, 0).applyMatrix4(placement)
+  const [along] = legsOf(placed(0, 0), placed(10, 5), new Vector3(0, 0, 1), placement)
+  expect([along.axis, along.to.distanceTo(placed(10, 0))]).toEqual(['x', expect.closeTo(0)])
 })
 
 test('after a pick in one part of the sheet, no other one counts; 0 is a part too', () => {

@@ -1,6 +1,6 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
-import { Vector3 } from '../../foundation/three'
+import { type Matrix4, Vector3 } from '../../foundation/three'
 import { CAMERA_CHANGE_EVENT, VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
 import { AXIS_COLORS } from '../shared/overlayPaint'
 import { drawMark, pointOfSector } from './drawMark'
@@ -27,6 +27,8 @@ export interface Figures {
   angle(): string
   /** Too short to be shown: it would read as 0. */
   isZero(from: Vector3, to: Vector3): boolean
+  /** Of the sheet on which it was measured, if any. */
+  placement(): Matrix4 | undefined
 }
 
 /** Shows both picks and what has been measured between them, over the model and through all of it. */
@@ -121,7 +123,8 @@ export class Indicator {
     const { from, to, axes } = mark
     this.labels.show('xyz', from.clone().lerp(to, 0.5), this.figures.distance())
     if (!axes || this.isSimple) return
-    const legs = legsOf(from, to, this.viewer.navigation.getAlignedUpVector()).filter(
+    const up = this.viewer.navigation.getAlignedUpVector()
+    const legs = legsOf(from, to, up, this.figures.placement()).filter(
       (leg) => !this.figures.isZero(leg.from, leg.to),
     )
     // A distance along one axis is its only part.

@@ -48,6 +48,7 @@ export class MeasureTool extends MeasuredPair implements Tool {
       distance: () => `~ ${this.getDistance('xyz')}`,
       angle: () => `~ ${this.getAngle()}`,
       isZero: (from, to) => this.lengthText(this.lengthBetween(from, to)) === this.lengthText(0),
+      placement: () => this.placement,
     })
   }
 

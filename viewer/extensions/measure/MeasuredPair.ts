@@ -1,5 +1,5 @@
 import type { Viewer3D } from '../../core/Viewer3D'
-import { Vector3 } from '../../foundation/three'
+import { type Matrix4, Vector3 } from '../../foundation/three'
 import type { DrawingData } from '../../scene/DrawingData'
 import type { Snap } from './BuildingSnaps'
 import type { PairResult } from './marks'
@@ -142,12 +142,19 @@ export abstract class MeasuredPair {
     return distancesOf(...this.inModel(from, to)).xyz
   }
 
+  /** Of the sheet that holds the first pick. */
+  protected get placement(): Matrix4 | undefined {
+    const { model, viewport } = this.first ?? {}
+    return model && viewport !== undefined ? (model.getData() as DrawingData).placement : undefined
+  }
+
   private inModel(from: Vector3, to: Vector3): [Vector3, Vector3] {
     const { model, viewport } = this.first ?? {}
-    if (!model || viewport === undefined) return [from, to]
+    const { placement } = this
+    if (!model || viewport === undefined || !placement) return [from, to]
     const points: [Vector3, Vector3] = [from.clone(), to.clone()]
     // Wherever the sheet lies, and however large, its scale counts on the paper.
-    const toPaper = (model.getData() as DrawingData).placement.clone().invert()
+    const toPaper = placement.clone().invert()
     for (const point of points) point.applyMatrix4(toPaper)
     model.pageToModel(...points, viewport)
     return points

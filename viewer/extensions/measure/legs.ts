@@ -1,22 +1,25 @@
-import type { Vector3 } from '../../foundation/three'
+import { Matrix4, type Vector3 } from '../../foundation/three'
 
 export type Axis = 'x' | 'y' | 'z'
 
 /**
  * The parts of a distance along the axes: a way from one point to the other that first runs on the level, and then up
- * or down.
+ * or down. The axes are those of a sheet that lies somewhere in the world, or the world's own.
  */
 export function legsOf(
   from: Vector3,
   to: Vector3,
   up: Vector3,
+  placement = new Matrix4(),
 ): { axis: Axis; from: Vector3; to: Vector3 }[] {
-  let corner = from
+  const toSheet = placement.clone().invert()
+  const end = to.clone().applyMatrix4(toSheet)
+  let corner = from.clone().applyMatrix4(toSheet)
   return axesFor(up).map((axis) => {
     const start = corner
     corner = start.clone()
-    corner[axis] = to[axis]
-    return { axis, from: start, to: corner }
+    corner[axis] = end[axis]
+    return { axis, from: start.clone().applyMatrix4(placement), to: corner.clone().applyMatrix4(placement) }
   })
 }
 
