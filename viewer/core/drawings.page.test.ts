@@ -259,6 +259,30 @@ test('a sheet lies flat when its building has gone, and its points lie on the pa
   expect(viewer.navigation.getEyeVector().normalize().z).toBeCloseTo(-1)
 })
 
+test('thin lines of a sheet stay whole when a building has joined it and it is seen aslant', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  await loadSample(viewer, 'house')
+  viewer.navigation.setView(new Vector3(740, -250, 60), new Vector3(740, 100, 0))
+  await settled(viewer)
+  viewer.impl.renderer().presentBuffer()
+  const gl = viewer.impl.glrenderer().context
+  const pixels = new Uint8Array(4 * 9)
+  const isDark = (x: number, y: number) => {
+    const place = viewer.worldToClient(new Vector3(x, y, 0))
+    gl.readPixels(place.x - 1, gl.drawingBufferHeight - place.y - 1, 3, 3, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+    return pixels.some((value, i) => i % 4 === 0 && value < 150)
+  }
+  const gaps = officePlan().shapes.flatMap((shape) => {
+    if (shape.kind !== 'line' || shape.viewport !== 0 || shape.weight > 0.25) return []
+    const [[x1, y1], [x2, y2]] = shape.places
+    if (x2 - x1 < 100 || x1 < 600) return []
+    return Array.from({ length: 49 }, (_, i) => [MathUtils.lerp(x1, x2, (i + 1) / 50), y1]).filter(
+      ([x, y]) => y1 === y2 && !isDark(x, y),
+    )
+  })
+  expect(gaps).toEqual([])
+})
+
 test('a drawing without paper grows in view, unless somebody has asked for a part of it', async () => {
   const lines = Array.from({ length: 20_000 }, (_, i) => [i % 200, Math.floor(i / 100)]).flat()
   const files = writeDrawing({ ops: [{ polyline: lines }], metadata: {} })

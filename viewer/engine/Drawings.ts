@@ -41,7 +41,7 @@ export class Drawings implements ModelKind {
 
   enter(model: RenderModel, isFirst: boolean): void {
     const { engine } = this
-    engine.matman().initLayersTexture(model, !this.isFlat())
+    engine.matman().initLayersTexture(model)
     this.drawIdsOf(model)
     if (isFirst) {
       this.before ??= this.stateNow()

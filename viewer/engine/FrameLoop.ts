@@ -208,6 +208,7 @@ export class FrameLoop {
     const sheet = engine.model.is2d() ? new Vector4(0, 0, 1, -visible.max.z) : undefined
     const [cut = sheet] = engine.matman().getCutPlanesRaw()
     engine.matman().updatePixelScale(pixelsPerUnit(camera, visible, deviceHeight, cut), deviceHeight)
+    engine.matman().showDrawingsInSpace(camera.isPerspective || !engine.api.navigation.getIs2D())
   }
 
   private draw(frame: Frame): void {

@@ -18,8 +18,6 @@ interface Masks {
   layers: ByteMask
   /** By the ids of objects. */
   selected?: ByteMask
-  /** It lies over a building, where it is seen aslant. */
-  isInSpace: boolean
 }
 
 const LAYER_SIDE = 256
@@ -49,6 +47,7 @@ export class DrawingMaterials {
   private pixelsPerUnit = 1
   private deviceHeight = 1
   private viewportId = 0
+  private isInSpace = false
   private readonly materials = new Set<StrokeMaterial>()
   private readonly masks = new Map<DrawingData, Masks>()
 
@@ -74,7 +73,7 @@ export class DrawingMaterials {
     if (!options.skipCircles) defines.HAS_CIRCLES = 1
     if (!options.skipTriangleGeoms) defines.HAS_TRIANGLE_GEOMS = 1
     const masks = data && this.masks.get(data)
-    if (!data || masks?.isInSpace) defines.IN_SPACE = 1
+    if (!data || this.isInSpace) defines.IN_SPACE = 1
     if (masks) {
       defines.HAS_LAYERS = 1
       uniforms.tLayerMask.value = masks.layers.texture
@@ -107,6 +106,18 @@ export class DrawingMaterials {
     for (const material of this.materials) material.setPixelScale(pixelsPerUnit, deviceHeight)
   }
 
+  /** Whether drawings are seen aslant, as over a building: each line is then measured where it is. */
+  setInSpace(isInSpace: boolean): void {
+    if (isInSpace === this.isInSpace) return
+    this.isInSpace = isInSpace
+    for (const material of this.materials) {
+      if (!material.defines.HAS_LAYERS) continue
+      if (isInSpace) material.defines.IN_SPACE = 1
+      else delete material.defines.IN_SPACE
+      material.needsUpdate = true
+    }
+  }
+
   /** Dims all other viewports; 0 dims none. */
   setViewport(viewportId: number): void {
     this.viewportId = viewportId
@@ -121,8 +132,8 @@ export class DrawingMaterials {
   }
 
   /** All layers begin visible. Comes before the drawing's first material. */
-  addLayers(data: DrawingData, isInSpace: boolean): void {
-    this.masks.set(data, { layers: new ByteMask(LAYER_SIDE, LAYER_SIDE, data.layerCount), isInSpace })
+  addLayers(data: DrawingData): void {
+    this.masks.set(data, { layers: new ByteMask(LAYER_SIDE, LAYER_SIDE, data.layerCount) })
   }
 
   /** `indices` are those of the file. */

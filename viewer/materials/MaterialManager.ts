@@ -184,6 +184,11 @@ export class MaterialManager {
     this.drawings.setPixelScale(pixelsPerUnit, deviceHeight)
   }
 
+  /** Whether drawings are seen aslant. */
+  showDrawingsInSpace(isInSpace: boolean): void {
+    this.drawings.setInSpace(isInSpace)
+  }
+
   // --- Drawings ---------------------------------------------------------------------------------------------
 
   /** Answers the key for `findMaterial`. Lines that belong to no drawing have no layers. */
@@ -202,9 +207,9 @@ export class MaterialManager {
     this.drawings.setViewport(viewportId)
   }
 
-  /** Comes before the drawing's first material. `isInSpace`: it may be seen aslant. */
-  initLayersTexture(model: RenderModel, isInSpace = false): void {
-    this.drawings.addLayers(model.getData() as DrawingData, isInSpace)
+  /** Comes before the drawing's first material. */
+  initLayersTexture(model: RenderModel): void {
+    this.drawings.addLayers(model.getData() as DrawingData)
   }
 
   /** The indices in the file, and the layer numbers in the mask, of the drawing that came last. */

@@ -224,3 +224,38 @@ test.each(CONTEXTS)('%s draws thin lines on a plane in space unbroken, however t
   expect(faults).toEqual([])
   dispose()
 })
+
+test.each(CONTEXTS)('%s draws a wide line sharp that runs past the eye', (kind) => {
+  const { material, draw, dispose } = makePainter(kind)
+  material.defines.IN_SPACE = 1
+  material.uniforms.deviceHeight.value = SIZE
+  MathUtils.seededRandom(5)
+  const faults: string[] = []
+  for (let i = 0; i < 20; i++) {
+    const camera = new PerspectiveCamera(60, 1, 0.1, 1000)
+    camera.position.set(spread(3), 0, 2 + Math.abs(spread(1)))
+    camera.up.set(0, 0, 1)
+    camera.lookAt(spread(3), 6, 0)
+    camera.updateMatrixWorld()
+    const pixels = draw((builder) => builder.addSegment(0, -9, 0, 30, 0, 0.2, RED, 1, 0), camera)
+    /** -1 and 1 beside the line, 0 on it. */
+    const sideOf = (x: number, y: number) => {
+      const way = new Vector3((2 * x) / SIZE - 1, (2 * y) / SIZE - 1, 0.5)
+        .unproject(camera)
+        .sub(camera.position)
+      const distance = -camera.position.z / way.z
+      const place = way.multiplyScalar(distance).add(camera.position)
+      if (distance < 0 || place.y > 25) return Number.NaN
+      return Math.abs(place.x) < 0.1 ? 0 : Math.sign(place.x)
+    }
+    for (let pixel = 0; pixel < SIZE * SIZE; pixel++) {
+      const [x, y] = [(pixel % SIZE) + 0.5, Math.floor(pixel / SIZE) + 0.5]
+      const around = [-1.5, 0, 1.5].flatMap((dx) => [-1.5, 0, 1.5].map((dy) => sideOf(x + dx, y + dy)))
+      const alpha = pixels[4 * pixel + 3]
+      if (around.some((side) => side !== around[0])) continue
+      if (around[0] === 0 ? alpha < 250 : alpha > 5) faults.push(`line ${i}: ${x} ${y} ${alpha}`)
+    }
+  }
+  expect(faults).toEqual([])
+  dispose()
+})

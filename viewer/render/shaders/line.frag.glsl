@@ -9,16 +9,21 @@ uniform sampler2D tRaster;
 #define TAU 6.2831853
 
 // Drops what lies outside of the stroke.
-float coverage(const in float distanceToMiddle) {
-  float beyond = distanceToMiddle - fsKind.y;
+float coverage(const in float distanceToMiddle, const in float halfWidth) {
+  float beyond = distanceToMiddle - halfWidth;
   if (beyond > 0.5) discard;
   float fading = 2.0 * clamp(beyond + 0.5, 0.0, 1.0);
   return exp(-fading * fading);
 }
 
-float distanceToSegment() {
+float coverageOfSegment() {
+#ifdef IN_SPACE
+  // They come multiplied by the depth. A stroke is one pixel wide at least.
+  return coverage(abs(fsOffset.y) * gl_FragCoord.w, max(fsKind.y * gl_FragCoord.w, 0.5));
+#else
   float beyond = fsShape.x - clamp(fsShape.x, 0.0, fsShape.y);
-  return length(vec2(fsOffset.y, beyond));
+  return coverage(length(vec2(fsOffset.y, beyond)), fsKind.y);
+#endif
 }
 
 #if defined(HAS_CIRCLES) || defined(HAS_ELLIPTICALS)
@@ -80,17 +85,17 @@ float distanceToEllipse(const in vec2 axes, const in vec2 offset, out vec2 neare
 void main() {
   vec4 color = fsColor;
   float kind = fsKind.x;
-  if (kind > 0.5 && kind < 1.5) color.a *= coverage(distanceToSegment());
+  if (kind > 0.5 && kind < 1.5) color.a *= coverageOfSegment();
 #ifdef HAS_CIRCLES
   if (kind > 1.5 && kind < 2.5) {
-    color.a *= coverage(abs(length(fsOffset) - fsShape.z));
+    color.a *= coverage(abs(length(fsOffset) - fsShape.z), fsKind.y);
     keepArc(fsOffset);
   }
 #endif
 #ifdef HAS_ELLIPTICALS
   if (kind > 2.5 && kind < 3.5) {
     vec2 nearest;
-    color.a *= coverage(distanceToEllipse(fsShape.zw, fsOffset, nearest));
+    color.a *= coverage(distanceToEllipse(fsShape.zw, fsOffset, nearest), fsKind.y);
     keepArc(nearest / fsShape.zw);
   }
 #endif

@@ -72,34 +72,51 @@ vec2 placeSegment(const in vec2 side, const in float halfWidth) {
 }
 
 #ifdef IN_SPACE
-// In device pixels, what a direction in the plane of the lines covers at a place that the camera sees.
-vec2 seen(const in vec2 direction, const in vec4 place) {
-  vec4 way = projectionMatrix * modelViewMatrix * vec4(direction, 0.0, 0.0);
+// On the screen in device pixels, times the depth, which comes last.
+vec3 projected(const in vec4 at) {
+  vec4 place = projectionMatrix * modelViewMatrix * at;
   float aspect = projectionMatrix[1][1] / projectionMatrix[0][0];
-  // What lies behind the eye has no size.
-  float depth = max(place.w, 0.001);
-  return 0.5 * deviceHeight * vec2(aspect, 1.0) * (way.xy - place.xy / depth * way.w) / depth;
+  return vec3(0.5 * deviceHeight * vec2(aspect, 1.0) * place.xy, place.w);
 }
 
 // Lines on a plane in the world are seen aslant, and get narrower with the distance. So that none breaks up into dots,
-// each end is measured where it is.
+// each end is measured where it is. All widths are pixels times depth: these change evenly along a line, also to an end
+// behind the eye.
 vec2 placeInSpace(const in vec2 side) {
   vec2 along = turn(vec2(1.0, 0.0), fields1.z);
   vec2 across = vec2(-along.y, along.x);
   vec2 end = fields1.xy + max(side.x, 0.0) * fields2.x * along;
-  vec4 place = projectionMatrix * modelViewMatrix * vec4(end, 0.0, 1.0);
-  vec2 way = seen(along, place);
-  vec2 aside = seen(across, place);
-  float wayLength = max(length(way), 0.001);
-  // Nearly from the edge, it would have to reach too far.
-  float scale = max(abs(way.x * aside.y - way.y * aside.x) / wayLength, 0.05 * length(aside));
-  float halfWidth = max(fields2.y < 0.0 ? -fields2.y : fields2.y * scale, 0.5);
-  fsKind.y = halfWidth;
-  fsOffset.y = side.y * (halfWidth + 0.5);
-  // Ends are square on the screen, where a right angle of the plane is seen aslant too.
-  vec2 corner = fsOffset.y / scale * vec2(-dot(aside, way) / (wayLength * wayLength), 1.0);
-  corner.x += side.x * halfWidth / wayLength;
-  return end + corner.x * along + corner.y * across;
+  vec3 place = projected(vec4(end, 0.0, 1.0));
+  vec3 way = projected(vec4(along, 0.0, 0.0));
+  vec3 aside = projected(vec4(across, 0.0, 0.0));
+  vec3 line = cross(place, way);
+  // Of a unit beside the line.
+  float scale = max(abs(dot(line, aside)) / max(length(line.xy), 1e-6), 1e-6);
+  // The half width is a part that is the same at any depth, and one that grows with it.
+  vec2 halfWidth = fields2.y < 0.0 ? vec2(0.0, -fields2.y) : vec2(fields2.y * scale, 0.0);
+
+  float depth = place.z;
+  float most = scale;
+  float shift = 0.0;
+  if (depth > 0.0) {
+    vec2 seenWay = way.xy - place.xy / depth * way.z;
+    vec2 seenAside = aside.xy - place.xy / depth * aside.z;
+    float wayLength = max(length(seenWay), 1e-6);
+    // Nearly from the edge, it would have to reach too far.
+    most = max(scale, 0.05 * length(seenAside));
+    // Ends are square on the screen, where a right angle of the plane is seen aslant too.
+    float own = halfWidth.x + halfWidth.y * depth;
+    float skew = side.y * (own + depth) * dot(seenAside, seenWay) / (wayLength * most);
+    shift = (side.x * max(own, 0.5 * depth) - skew) / wayLength;
+    // Far away, half a pixel is a long way.
+    float farthest = 0.9 * depth / max(abs(way.z), 1e-6);
+    shift = clamp(shift, -farthest, farthest);
+  }
+  // A pixel more than the stroke is wide, for its edge and for the thinnest.
+  float beside = side.y * (halfWidth.x + (halfWidth.y + 1.0) * max(depth, 0.0)) / most;
+  fsKind.y = halfWidth.x + halfWidth.y * (depth + shift * way.z + beside * aside.z);
+  fsOffset.y = beside * scale;
+  return end + shift * along + beside * across;
 }
 #endif
 

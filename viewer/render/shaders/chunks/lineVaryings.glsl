@@ -1,7 +1,7 @@
 // What the vertices of a shape tell its pixels.
 varying vec4 fsColor;
 varying vec4 dbId;
-// All lengths that follow are device pixels.
+// All lengths that follow are device pixels; those of lines in space are multiplied by the depth.
 // From the middle of the shape. Of a picture the place in it, from 0 to 1.
 varying vec2 fsOffset;
 // Segment: distance from the start, and length. Arc: start and end angle, and radii.
