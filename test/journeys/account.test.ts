@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, enterProject, heard, logIn, openPhone, servers, walkIntoProject } from './phone'
+import { answer, enterProject, heard, logIn, openPhone, openTab, servers, walkIntoProject } from './phone'
 
 /** A project whose first member last used another phone. */
 async function addUser(onOtherPhone = false) {
@@ -22,7 +22,7 @@ test('without a session the app opens the login page; a login lasts', async () =
   await phone.reload()
   await phone.getByText('您好，李雷  系统管理员').waitFor()
   expect(await phone.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('pwd')
-  await phone.getByRole('tab', { name: '首页' }).tap()
+  await openTab(phone, '首页')
   await phone.getByRole('button', { name: '进度' }).waitFor()
 })
 

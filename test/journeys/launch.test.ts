@@ -1,6 +1,16 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, enterProject, heard, openPhone, pressBack, servers, swipe, walkIntoProject } from './phone'
+import {
+  answer,
+  enterProject,
+  heard,
+  openPhone,
+  openTab,
+  pressBack,
+  servers,
+  swipe,
+  walkIntoProject,
+} from './phone'
 
 async function phoneOf(roleId: number): Promise<Page> {
   const phone = await openPhone()
@@ -39,7 +49,7 @@ test('the Me menu has three rows more for the administrator', async () => {
 
 test('contacts are asked for once, and a tap offers to call', async () => {
   const phone = await phoneOf(14)
-  const tab = (name: string) => phone.getByRole('tab', { name, exact: true }).tap()
+  const tab = (name: string) => openTab(phone, name)
   const { projectNo } = await phone.evaluate(() => JSON.parse(localStorage.getItem('item') ?? ''))
   await tab('通讯录')
   await tab('建材市场')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, enterProject, logIn, openPhone, servers } from './phone'
+import { answer, enterProject, logIn, openPhone, openTab, servers } from './phone'
 
 /** Runs when a page takes it for markup. */
 const TEXT = '<img src=x onerror="window.ran=1">'
@@ -74,7 +74,7 @@ test('texts from the server show as texts, whatever they hold', async () => {
   expect(await phone.evaluate(() => 'ran' in window)).toBe(false)
 
   await phone.goto('/slip.html')
-  await phone.getByRole('tab', { name: '通讯录' }).tap()
+  await openTab(phone, '通讯录')
   await phone.getByRole('button', { name: TEXT }).waitFor()
 
   const [{ mobile, password }] = members

@@ -82,10 +82,24 @@ export async function enterProject(phone: Page, { id, mobile, password }: Accoun
   await phone.getByText('您好，').waitFor()
 }
 
+/** Taps a tab of the launch page, and waits until its pane has slid in: what slides is not yet where a tap would hit. */
+export async function openTab(phone: Page, name: string): Promise<void> {
+  await phone.getByRole('tab', { name, exact: true }).tap()
+  await phone.locator('.van-nav-bar__title', { hasText: name }).waitFor()
+  await phone.evaluate(async () => {
+    const slides = document.getAnimations().filter((animation) => animation instanceof CSSTransition)
+    await Promise.allSettled(slides.map(({ finished }) => finished))
+  })
+}
+
+/** In milliseconds. The app takes a quicker tap for the second half of a double one, where it hits the same place. */
+const READING = 200
+
 /** Waits for an alert or a question with this text and taps one of its buttons. */
 export async function answer(phone: Page, text: string, button = '确认'): Promise<void> {
   const dialog = phone.getByRole('dialog').filter({ hasText: text })
   await dialog.waitFor()
+  await phone.waitForTimeout(READING)
   await dialog.getByRole('button', { name: button, exact: true }).tap()
 }
 

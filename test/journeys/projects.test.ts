@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, enterProject, heard, logIn, openPhone, servers } from './phone'
+import { answer, enterProject, heard, logIn, openPhone, openTab, servers } from './phone'
 
 test('a project is created, renamed and left again', async () => {
   const { members } = await servers.addProject({ projectName: '旧项目', members: [{ name: '周敏' }] })
@@ -53,7 +53,7 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   const enter = async () => {
     await guest.goto('/view/item.html')
     await guest.locator('article', { hasText: '滨河大厦' }).getByRole('button', { name: '进入项目' }).tap()
-    await guest.getByRole('tab', { name: '首页' }).tap()
+    await openTab(guest, '首页')
   }
   await enter()
   await tile('资金')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, ask, enterProject, openPhone, pressBack, servers } from './phone'
+import { answer, ask, enterProject, openPhone, openTab, pressBack, servers } from './phone'
 
 const TASKS = Array.from({ length: 30 }, (_, index) => ({ title: `第${index + 1}项。` }))
 
@@ -16,7 +16,7 @@ test.each([
   // No browser keeps a page that wants to hear of its end.
   if (!keeps) await phone.addInitScript(() => addEventListener('unload', () => {}))
   await enterProject(phone, members[0])
-  await phone.getByRole('tab', { name: '首页' }).tap()
+  await openTab(phone, '首页')
   await phone.getByRole('button', { name: '进度' }).tap()
 
   const main = phone.locator('main')

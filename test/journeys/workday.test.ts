@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, choose, enterProject, heard, openPhone, pressBack, servers } from './phone'
+import { answer, choose, enterProject, heard, openPhone, openTab, pressBack, servers } from './phone'
 
 async function phoneOfMember(records: object = {}) {
   const { projectNo, members } = await servers.addProject({
@@ -23,7 +23,7 @@ async function fillCost(phone: Page): Promise<void> {
 
 test('no way back leads to a form that was sent', async () => {
   const { phone } = await phoneOfMember()
-  await phone.getByRole('tab', { name: '首页' }).tap()
+  await openTab(phone, '首页')
   await phone.getByRole('button', { name: '成本' }).tap()
   await phone.getByRole('button', { name: '添加成本项目' }).tap()
   await fillCost(phone)
@@ -32,7 +32,7 @@ test('no way back leads to a form that was sent', async () => {
   await pressBack(phone)
   await phone.waitForURL('**/slip.html?x=1', { waitUntil: 'commit' })
 
-  await phone.getByRole('tab', { name: '我', exact: true }).tap()
+  await openTab(phone, '我')
   await phone.getByRole('button', { name: '意见反馈' }).tap()
   await phone.getByPlaceholder('请输入遇到的问题或建议...').fill('很好')
   await phone.getByRole('button', { name: '提交' }).tap()
