@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
-import { build } from 'vite'
+import { build, createServer } from 'vite'
 import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest'
 import { appFile } from '../../outside/staticFiles'
 import { findChromium } from '../../tools/chromium.mjs'
@@ -204,6 +204,24 @@ test('a start on a slow line ends with the build that the server has', async () 
   await phone.goto('/slip.html?x=4')
   await expect.poll(() => loads).toBe(2)
   await expectVersion(phone, '9.9.9')
+})
+
+test('a server of sources takes the place of the kept app', async () => {
+  const { phone, front } = await phoneWithApp()
+  front.close()
+  const sources = await createServer({
+    configFile: 'vite.config.ts',
+    logLevel: 'error',
+    envPrefix: 'TEST_ONLY_',
+    server: { host: '127.0.0.1', port: Number(new URL(front.address).port), strictPort: true },
+  })
+  onTestFinished(() => sources.close())
+  await sources.listen()
+  // The page that comes from the phone is replaced, perhaps before it is there.
+  await phone.goto('/slip.html', { waitUntil: 'commit' })
+  const kept = async () => [!!(await navigator.serviceWorker.getRegistration()), await caches.keys()]
+  await expect.poll(() => phone.evaluate(kept)).toEqual([false, []])
+  await phone.locator('script[src*="@vite"]').waitFor({ state: 'attached' })
 })
 
 async function expectVersion(phone: Page, version: string): Promise<void> {
