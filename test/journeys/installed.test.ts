@@ -195,6 +195,7 @@ test('a new build changes nothing on an open page, and is there at the next star
 
 test('a start on a slow line ends with the build that the server has', async () => {
   const { phone, front } = await phoneWithApp()
+  front.asked.length = 0
   front.build = newerBuild
   front.latency = 500
   let loads = 0
@@ -203,6 +204,10 @@ test('a start on a slow line ends with the build that the server has', async () 
   })
   await phone.goto('/slip.html?x=4')
   await expect.poll(() => loads).toBe(2)
+  // The old page shows until the new one has its script.
+  const newScript = front.asked.findIndex((path) => path.startsWith('/assets/slip-'))
+  expect(newScript).toBeGreaterThan(-1)
+  expect(newScript).toBeLessThan(front.asked.lastIndexOf('/slip.html'))
   await expectVersion(phone, '9.9.9')
 })
 

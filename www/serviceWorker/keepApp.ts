@@ -105,17 +105,27 @@ async function answerPage(event: FetchEvent, path: string): Promise<Response> {
   ])
   if (inTime && isPage(inTime)) return inTime
   const kept = await caches.match(path)
-  if (isStart && kept) event.waitUntil(compare(kept.clone(), answer, event.resultingClientId))
+  if (isStart && kept) {
+    // Without a line the page on the phone is the right one.
+    event.waitUntil(compare(kept.clone(), answer, event.resultingClientId).catch(() => {}))
+  }
   return kept ?? answer
 }
 
 /** The browser itself follows a server that has moved. */
 const isPage = ({ ok, type }: Response) => ok || type === 'opaqueredirect'
 
-/** Tells the start page when the server turns out to have another one. */
+/**
+ * Tells the start page when the server turns out to have another one. By then the browser has what that one is made of,
+ * so nobody looks at an empty page meanwhile.
+ */
 async function compare(kept: Response, answer: Promise<Response>, pageId: string): Promise<void> {
-  const page = await answer.catch(() => undefined)
-  if (!page || !isPage(page) || (await page.text()) === (await kept.text())) return
+  const page = await answer
+  if (!isPage(page)) return
+  const text = await page.text()
+  if (text === (await kept.text())) return
+  const parts = [...text.matchAll(new RegExp(`"(${NAMED_BY_CONTENT}[^"]+)"`, 'g'))].map(([, path]) => path)
+  await Promise.all(parts.map(async (path) => (await fetch(path)).blob()))
   serverIsNewer = true
   const client = await self.clients.get(pageId)
   client?.postMessage('The server has a newer build')
