@@ -230,6 +230,33 @@ test('where there is no single picture the ground stays empty, and ghosts wait f
   expect(calls).not.toContain('renderIntoShadow')
 })
 
+test('the page is free until the GPU has the programs of the first building', () => {
+  const { engine, calls } = recordingEngine()
+  let next = () => {}
+  vi.stubGlobal('requestAnimationFrame', (run: () => void) => {
+    next = run
+  })
+  let isLinking = true
+  Object.assign(engine.glrenderer(), { isLinking: () => isLinking })
+  const draws = () => {
+    calls.length = 0
+    next()
+    return calls.includes('beginScene')
+  }
+  engine.run()
+  const empty = draws()
+  const model = makeWholeModel(PARTS)
+  vi.spyOn(model, 'isLoadDone').mockReturnValue(false)
+  engine.addModel(model)
+  const waiting = draws()
+  isLinking = false
+  const first = draws()
+  // Those of later materials are waited for one by one.
+  isLinking = true
+  engine.redraw()
+  expect([empty, waiting, first, draws()]).toEqual([false, false, true, true])
+})
+
 test('a hidden page has no size, and the camera keeps its last one', () => {
   const { engine, frame } = engineWithModel()
   engine.resize(0, 0)

@@ -171,14 +171,15 @@ export class FrameLoop {
   }
 
   /**
-   * Drawing would hold up the page until the GPU has the programs for it. While the first building is on its way,
-   * nothing is lost by leaving the page free for its files instead.
+   * Drawing would hold up the page until the GPU has the programs for it. Until the first building is there, nothing
+   * is lost by leaving the page free for its files instead.
    */
   private waitsForPrograms(): boolean {
+    if (this.hasShownModel) return false
     const { model } = this.engine
-    if (!model || this.hasShownModel) return false
-    this.hasShownModel = model.isLoadDone() || !this.engine.glrenderer().isLinking()
-    return !this.hasShownModel
+    const waits = !model?.isLoadDone() && this.engine.glrenderer().isLinking()
+    this.hasShownModel = model !== null && !waits
+    return waits
   }
 
   // --- The steps of a frame ---------------------------------------------------------------------------------

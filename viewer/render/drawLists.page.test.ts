@@ -240,6 +240,30 @@ test('more equal panes of glass than a list takes stand each in its place', () =
   expect(differing).toBeLessThan(12)
 })
 
+test('a pane that has faded away leaves nothing, whatever is drawn with it', () => {
+  renderer = makeRenderer('webgl2', SIZE)
+  const sun = new DirectionalLight(0xffffff, 5)
+  sun.position.z = 1
+  renderer.lighting.change({ lights: [sun] })
+  const panes = [0, 1].map(() =>
+    Object.assign(paint(true), { alphaTest: 0.01, specular: new Color(1, 1, 1) }),
+  )
+  const model = modelOf([...panes, paint(false)], false)
+  const frags = model.getFragmentList()
+  const camera = new PerspectiveCamera(50, 1, 0.1, 100)
+  camera.position.z = 14
+  camera.updateMatrixWorld()
+  pictureOf(model, camera)
+  panes[1].opacity = 0
+  const faded = pictureOf(model, camera)
+  for (const fragId of parts.keys())
+    if (frags.getMaterial(fragId) === panes[1]) frags.setFragOff(fragId, true)
+  const differing = pictureOf(model, camera).map((pixels, i) =>
+    pixels.findIndex((v, at) => v !== faded[i][at]),
+  )
+  expect(differing).toEqual([-1, -1])
+})
+
 test('a change of one part is no matter of the others', () => {
   renderer = makeRenderer('webgl2', SIZE)
   const model = modelOf([paint(true), paint(false)], false)

@@ -6,7 +6,7 @@ import type { GlState } from './GlState'
 import { type Illumination, SURROUNDING_UNIFORMS } from './Illumination'
 import type { Program } from './Program'
 import type { Programs } from './Programs'
-import { PAINT_VECTORS, vectorsOf } from './paints'
+import { isInvisible, PAINT_VECTORS, vectorsOf } from './paints'
 import type { Normals, Variant } from './programHeaders'
 import type { Targets } from './Targets'
 import type { Textures } from './Textures'
@@ -82,18 +82,22 @@ export class Surfaces {
   draw(material: ViewerMaterial, shape: Shape): void {
     const sides = isGlass(material) ? BACK_TO_FRONT : ONE_PASS[material.side]
     if (!material.decals?.length) {
-      shape.draw(this.use(material, shape, sides))
+      this.drawPass(material, shape, sides)
       return
     }
     for (const side of sides) {
-      shape.draw(this.use(material, shape, ONE_PASS[side]))
+      this.drawPass(material, shape, ONE_PASS[side])
       for (const { uv, material: decal } of material.decals) {
-        shape.draw(this.use(decal, shape, ONE_PASS[decal.side], uv))
+        this.drawPass(decal, shape, ONE_PASS[decal.side], uv)
       }
     }
   }
 
-  private use(material: ViewerMaterial, shape: Shape, sides: readonly Side[], uvChannel = 0): Pass {
+  private drawPass(material: ViewerMaterial, shape: Shape, sides: readonly Side[], uvChannel = 0): void {
+    if (!isInvisible(material)) shape.draw(this.use(material, shape, sides, uvChannel))
+  }
+
+  private use(material: ViewerMaterial, shape: Shape, sides: readonly Side[], uvChannel: number): Pass {
     const { variant, state, pass } = this
     variant.normals = shape.normals
     variant.hasParts = shape.hasParts

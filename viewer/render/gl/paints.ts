@@ -16,6 +16,11 @@ export function isPlain(material: ViewerMaterial): boolean {
   return !material.mapNames.some((name) => mapOf(material, name))
 }
 
+/** Whether the alpha test would drop all of it. */
+export function isInvisible({ opacity, alphaTest }: ViewerMaterial): boolean {
+  return opacity < alphaTest
+}
+
 /** Whether plain surfaces differ in their paint alone, so that one program draws both at once. */
 export function areAlike(one: ViewerMaterial, other: ViewerMaterial): boolean {
   return (
@@ -23,7 +28,6 @@ export function areAlike(one: ViewerMaterial, other: ViewerMaterial): boolean {
     haveSameDefines(one, other) &&
     (one as PhongMaterial).clearcoat === (other as PhongMaterial).clearcoat &&
     one.vertexColors === other.vertexColors &&
-    one.alphaTest === other.alphaTest &&
     one.takesLighting === other.takesLighting &&
     one.mrtNormals === other.mrtNormals &&
     one.mrtIdBuffer === other.mrtIdBuffer &&
@@ -40,6 +44,7 @@ function haveSameDefines({ defines: some }: ViewerMaterial, { defines: others }:
 /** The part of it that may change without `needsUpdate`. */
 export function areDrawnAlike(one: ViewerMaterial, other: ViewerMaterial): boolean {
   return (
+    isInvisible(one) === isInvisible(other) &&
     one.transparent === other.transparent &&
     one.side === other.side &&
     one.cutplanes === other.cutplanes &&

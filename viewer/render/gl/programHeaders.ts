@@ -113,7 +113,8 @@ function definesOf(
     CLEARCOAT: Boolean(surface.clearcoat),
     WRAP_AROUND: Boolean(surface.wrapAround),
     USE_COLOR: material.vertexColors,
-    ALPHATEST: alphaTest > 0 && floatText(alphaTest),
+    // Without maps nothing can fail the test but what isn't drawn anyway, and such a test keeps GPUs from skipping pixels.
+    ALPHATEST: alphaTest > 0 && maps.length > 0 && floatText(alphaTest),
     DOUBLE_SIDED: side === DoubleSide,
     FLIP_SIDED: side === BackSide,
     HATCH_PATTERN: material.hatchParams !== null,
