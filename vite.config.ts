@@ -5,9 +5,10 @@ import pxToRem from 'postcss-pxtorem'
 import { defineConfig } from 'vite'
 import { asTheyAre } from './tools/build/asTheyAre.ts'
 import { bareShaders } from './tools/build/bareShaders.ts'
-import { installable } from './tools/build/installable.ts'
+import { serviceWorker } from './tools/build/serviceWorker.ts'
 import { viewerAhead } from './tools/build/viewerAhead.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
+import { webManifest } from './tools/build/webManifest.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 
 /** The app: every `.html` below `www/` is a page, at the address that it has there. */
@@ -24,7 +25,8 @@ export default defineConfig({
     viewerRoot(),
     viewerAhead(),
     asTheyAre('manifest.json', 'icon.png'),
-    installable(),
+    webManifest(),
+    serviceWorker(),
   ],
   css: {
     // Styles are written in px for a phone 375 px wide, where the root font size is 11.71875 px.

@@ -1,0 +1,60 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import type { Plugin } from 'vite'
+import app from '../../www/manifest.json' with { type: 'json' }
+import { buildClassicScript } from './classicScript.ts'
+
+const WORKER = 'serviceWorker.js'
+
+/** What the phone keeps: the pages with their parts, and what every building needs besides its own files. */
+const PAGES = /^(.*\.html|assets\/(?!viewer-).*|icon\.png)$/
+const VIEWER =
+  /^(assets\/viewer-.*|res\/environments\/SharpHighlights_.*|res\/locales\/zh-HANS\/allstrings.json)$/
+
+/** Builds the worker that keeps the app on the phone. A server of sources has one that removes it. */
+export function serviceWorker(): Plugin {
+  let root = ''
+  /** Nothing is built while pages are served. */
+  let folder: string | undefined
+  return {
+    name: 'service-worker',
+    configResolved: ({ command, root: pages, build }) => {
+      root = pages
+      if (command === 'build') folder = resolve(root, build.outDir)
+    },
+    configureServer({ middlewares }) {
+      middlewares.use(`/${WORKER}`, async (_, response) => {
+        response.setHeader('content-type', 'text/javascript')
+        response.end((await buildClassicScript(join(root, 'serviceWorker/forgetApp.ts'), 'ForgetApp')).code)
+      })
+    },
+    closeBundle: {
+      // By then the folder is complete.
+      order: 'post',
+      sequential: true,
+      async handler() {
+        if (!folder) return
+        const { code } = await buildClassicScript(join(root, 'serviceWorker/keepApp.ts'), 'KeepApp')
+        const build = { start: `/${app.launch_path}`, ...listFiles(folder) }
+        writeFileSync(join(folder, WORKER), `const BUILD = ${JSON.stringify(build)};\n${code}`)
+      },
+    },
+  }
+}
+
+function listFiles(folder: string) {
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((file) => file.replaceAll('\\', '/'))
+    .sort()
+  const digestsOf = (kind: RegExp) =>
+    Object.fromEntries(
+      files
+        .filter((file) => kind.test(file))
+        .map((file) => [`/${file}`, digest(readFileSync(join(folder, file)))]),
+    )
+  const kept = { pages: digestsOf(PAGES), viewer: digestsOf(VIEWER) }
+  return { name: digest(JSON.stringify(kept)), ...kept }
+}
+
+const digest = (content: string | Buffer) => `sha256-${createHash('sha256').update(content).digest('base64')}`
