@@ -57,6 +57,7 @@ export function ignoreSecondTaps(): void {
   // Whoever types in between taps once, and once again.
   listen('input', () => {
     first = undefined
+    sessionStorage.removeItem(KEY)
   })
   for (const name of ['touchstart', 'touchend'] as const) {
     listen(name, (event) => isSecond && event.stopPropagation())
