@@ -70,8 +70,6 @@ async function install(): Promise<void> {
 async function replaceFormerBuilds(): Promise<void> {
   const former = (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== OWN)
   await Promise.all(former.map((name) => caches.delete(name)))
-  // Browsers ask for a page while this worker starts, which takes a phone a quarter of a second.
-  await self.registration.navigationPreload?.enable()
   await self.clients.claim()
 }
 
@@ -98,7 +96,7 @@ async function keep(path: string): Promise<void> {
 async function answerPage(event: FetchEvent, path: string): Promise<Response> {
   const { installing, waiting } = self.registration
   const isStart = path === BUILD.start && !(serverIsNewer || installing || waiting)
-  const answer = Promise.resolve(event.preloadResponse).then((page) => page ?? fetch(event.request))
+  const answer = fetch(event.request)
   const inTime = await Promise.race([
     answer.catch(() => undefined),
     new Promise<undefined>((resolve) => setTimeout(resolve, isStart ? PATIENCE.start : PATIENCE.page)),
