@@ -192,68 +192,112 @@ test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
   dispose()
 })
 
-test.each(CONTEXTS)('%s draws thin lines on a plane in space unbroken, however that is seen', (kind) => {
-  const { material, draw, dispose } = makePainter(kind)
-  material.defines.IN_SPACE = 1
-  material.uniforms.deviceHeight.value = SIZE
-  MathUtils.seededRandom(5)
-  const faults: string[] = []
-  for (let i = 0; i < 100; i++) {
-    const camera = new PerspectiveCamera(60, 1, 0.1, 1000)
-    camera.position.set(spread(1), spread(1), 0.1 + Math.abs(spread(1))).setLength(15)
-    camera.lookAt(0, 0, 0)
-    camera.updateMatrixWorld()
-    const ends = [0, 1].map(() => new Vector3(spread(5), spread(5), 0))
-    const [from, to] = ends.map((end) => {
-      const { x, y } = end.clone().project(camera)
-      return new Vector3(x + 1, y + 1, 0).multiplyScalar(SIZE / 2)
-    })
-    const pixels = draw(
-      (builder) => builder.addSegment(ends[0].x, ends[0].y, ends[1].x, ends[1].y, 0, 0, RED, 1, 0),
-      camera,
-    )
-    const line = new Line3(from, to)
-    const nearest = new Vector3()
-    for (let pixel = 0; pixel < SIZE * SIZE; pixel++) {
-      const middle = new Vector3((pixel % SIZE) + 0.5, Math.floor(pixel / SIZE) + 0.5, 0)
-      const beside = line.closestPointToPoint(middle, true, nearest).distanceTo(middle)
-      const alpha = pixels[4 * pixel + 3]
-      if (beside < 0.4 ? alpha < 60 : beside > 1.6 && alpha > 0) faults.push(`line ${i}: ${beside} ${alpha}`)
+/** A thin line, a circle, or an arc of an ellipse, and places along it. */
+function thinShape(i: number): { build: Sample['build']; places: Vector3[] } {
+  if (i % 3 === 0) {
+    const [from, to] = [0, 1].map(() => new Vector3(spread(5), spread(5), 0))
+    return {
+      build: (builder) => builder.addSegment(from.x, from.y, to.x, to.y, 0, 0, RED, 1, 0),
+      places: [from, to],
     }
   }
-  expect(faults).toEqual([])
-  dispose()
-})
+  const isCircle = i % 3 === 1
+  const [x, y, major, tilt] = [spread(3), spread(3), 0.5 + Math.abs(spread(3)), isCircle ? 0 : spread(3)]
+  const minor = isCircle ? major : 0.5 + Math.abs(spread(3))
+  const start = isCircle ? 0 : TAU / 2 + spread(TAU / 2)
+  const end = isCircle ? TAU : start + 0.5 + Math.abs(spread(4))
+  const places = Array.from({ length: 61 }, (_, at) => {
+    const angle = MathUtils.lerp(start, end, at / 60)
+    const place = new Vector3(major * Math.cos(angle), minor * Math.sin(angle), 0)
+    return place.applyAxisAngle(new Vector3(0, 0, 1), tilt).add(new Vector3(x, y, 0))
+  })
+  return { build: (builder) => builder.addArc(x, y, start, end, major, minor, tilt, 0, RED, 1, 0), places }
+}
 
-test.each(CONTEXTS)('%s draws a wide line sharp that runs past the eye', (kind) => {
-  const { material, draw, dispose } = makePainter(kind)
-  material.defines.IN_SPACE = 1
-  material.uniforms.deviceHeight.value = SIZE
-  MathUtils.seededRandom(5)
-  const faults: string[] = []
-  for (let i = 0; i < 20; i++) {
-    const camera = new PerspectiveCamera(60, 1, 0.1, 1000)
-    camera.position.set(spread(3), 0, 2 + Math.abs(spread(1)))
-    camera.up.set(0, 0, 1)
-    camera.lookAt(spread(3), 6, 0)
-    camera.updateMatrixWorld()
-    const pixels = draw((builder) => builder.addSegment(0, -9, 0, 30, 0, 0.2, RED, 1, 0), camera)
-    /** -1 and 1 beside the line, 0 on it. */
-    const sideOf = (x: number, y: number) => {
-      const way = new Vector3((2 * x) / SIZE - 1, (2 * y) / SIZE - 1, 0.5)
-        .unproject(camera)
-        .sub(camera.position)
-      const distance = -camera.position.z / way.z
-      const place = way.multiplyScalar(distance).add(camera.position)
-      if (distance < 0 || place.y > 25) return Number.NaN
-      return Math.abs(place.x) < 0.1 ? 0 : Math.sign(place.x)
+test.each(CONTEXTS)(
+  '%s draws thin lines and arcs on a plane in space unbroken, however that is seen',
+  (kind) => {
+    const { material, draw, dispose } = makePainter(kind)
+    for (const name of ['IN_SPACE', 'HAS_CIRCLES', 'HAS_ELLIPTICALS']) material.defines[name] = 1
+    material.uniforms.deviceHeight.value = SIZE
+    MathUtils.seededRandom(5)
+    const faults: string[] = []
+    for (let i = 0; i < 300; i++) {
+      const camera = new PerspectiveCamera(60, 1, 0.1, 1000)
+      camera.position.set(spread(1), spread(1), 0.1 + Math.abs(spread(1))).setLength(15)
+      camera.lookAt(0, 0, 0)
+      camera.updateMatrixWorld()
+      const { build, places } = thinShape(i)
+      const seen = places.map((place) => {
+        const { x, y } = place.clone().project(camera)
+        return new Vector3(x + 1, y + 1, 0).multiplyScalar(SIZE / 2)
+      })
+      const parts = seen.slice(1).map((to, at) => new Line3(seen[at], to))
+      const pixels = draw(build, camera)
+      const nearest = new Vector3()
+      for (let pixel = 0; pixel < SIZE * SIZE; pixel++) {
+        const middle = new Vector3((pixel % SIZE) + 0.5, Math.floor(pixel / SIZE) + 0.5, 0)
+        const beside = Math.min(
+          ...parts.map((part) => part.closestPointToPoint(middle, true, nearest).distanceTo(middle)),
+        )
+        const alpha = pixels[4 * pixel + 3]
+        if (beside < 0.4 ? alpha < 60 : beside > 1.6 && alpha > 0)
+          faults.push(`shape ${i}: ${beside} ${alpha}`)
+      }
     }
-    for (let pixel = 0; pixel < SIZE * SIZE; pixel++) {
-      const [x, y] = [(pixel % SIZE) + 0.5, Math.floor(pixel / SIZE) + 0.5]
-      const around = [-1.5, 0, 1.5].flatMap((dx) => [-1.5, 0, 1.5].map((dy) => sideOf(x + dx, y + dy)))
-      const alpha = pixels[4 * pixel + 3]
-      if (around.some((side) => side !== around[0])) continue
-      if (around[0] === 0 ? alpha < 250 : alpha > 5) faults.push(`line ${i}: ${x} ${y} ${alpha}`)
+    expect(faults).toEqual([])
+    dispose()
+  },
+)
+
+/** 0.2 wide, and how far a place on the plane is from the middle. Behind the eye they go on. */
+const WIDE_SHAPES: Record<string, { build: Sample['build']; distance(x: number, y: number): number }> = {
+  line: {
+    build: (builder) => builder.addSegment(0, -9, 0, 30, 0, 0.2, RED, 1, 0),
+    distance: (x) => x,
+  },
+  circle: {
+    build: (builder) => builder.addArc(0, 3, 0, TAU, 4, 4, 0, 0.2, RED, 1, 0),
+    distance: (x, y) => Math.hypot(x, y - 3) - 4,
+  },
+  ellipse: {
+    build: (builder) => builder.addArc(0, 3, 0, TAU, 4, 4.0001, 1, 0.2, RED, 1, 0),
+    distance: (x, y) => Math.hypot(x, y - 3) - 4,
+  },
+}
+
+test.each(CONTEXTS)('%s draws wide lines and arcs sharp that run past the eye', (kind) => {
+  const { material, draw, dispose } = makePainter(kind)
+  for (const name of ['IN_SPACE', 'HAS_CIRCLES', 'HAS_ELLIPTICALS']) material.defines[name] = 1
+  material.uniforms.deviceHeight.value = SIZE
+  const faults: string[] = []
+  for (const [name, { build, distance }] of Object.entries(WIDE_SHAPES)) {
+    MathUtils.seededRandom(5)
+    for (let i = 0; i < 20; i++) {
+      const camera = new PerspectiveCamera(60, 1, 0.1, 1000)
+      camera.position.set(spread(3), 0, 2 + Math.abs(spread(1)))
+      camera.up.set(0, 0, 1)
+      camera.lookAt(spread(3), 6, 0)
+      camera.updateMatrixWorld()
+      const pixels = draw(build, camera)
+      /** -1 and 1 beside the middle, 0 on the stroke. */
+      const sideOf = (x: number, y: number) => {
+        const way = new Vector3((2 * x) / SIZE - 1, (2 * y) / SIZE - 1, 0.5)
+          .unproject(camera)
+          .sub(camera.position)
+        const depth = -camera.position.z / way.z
+        const place = way.multiplyScalar(depth).add(camera.position)
+        if (depth < 0 || place.y > 25) return Number.NaN
+        const beside = distance(place.x, place.y)
+        return Math.abs(beside) < 0.1 ? 0 : Math.sign(beside)
+      }
+      for (let pixel = 0; pixel < SIZE * SIZE; pixel++) {
+        const [x, y] = [(pixel % SIZE) + 0.5, Math.floor(pixel / SIZE) + 0.5]
+        const around = [-1.5, 0, 1.5].flatMap((dx) => [-1.5, 0, 1.5].map((dy) => sideOf(x + dx, y + dy)))
+        const alpha = pixels[4 * pixel + 3]
+        if (around.some((side) => side !== around[0])) continue
+        if (around[0] === 0 ? alpha < 250 : alpha > 5) faults.push(`${name} ${i}: ${x} ${y} ${alpha}`)
+      }
     }
   }
   expect(faults).toEqual([])

@@ -7,6 +7,7 @@ uniform sampler2D tRaster;
 #include <lineVaryings>
 
 #define TAU 6.2831853
+#define FAR 1e6
 
 // Drops what lies outside of the stroke.
 float coverage(const in float distanceToMiddle, const in float halfWidth) {
@@ -27,19 +28,19 @@ float coverageOfSegment() {
 }
 
 #if defined(HAS_CIRCLES) || defined(HAS_ELLIPTICALS)
-// Drops what lies beyond the ends of an arc. Through angle 0 its start is greater than its end.
-void keepArc(const in vec2 direction) {
+// Whether a direction lies between the ends of the arc. Through angle 0 its start is greater than its end.
+bool isOnArc(const in vec2 direction) {
   float start = fsShape.x;
   float end = fsShape.y;
   // A whole turn has no ends.
-  if (end - start > TAU - 0.0001) return;
+  if (end - start > TAU - 0.0001) return true;
   float angle = atan(direction.y, direction.x);
   if (angle < 0.0) angle += TAU;
-  if (start <= end ? angle <= start || angle >= end : angle <= start && angle >= end) discard;
+  return start <= end ? angle > start && angle < end : angle > start || angle < end;
 }
 #endif
 
-#ifdef HAS_ELLIPTICALS
+#if defined(HAS_ELLIPTICALS) || defined(HAS_CIRCLES) && defined(IN_SPACE)
 // Halves the range in which the nearest point of an ellipse is sought. Its first radius is the larger one.
 void approach(const in vec2 radii, const in vec2 at, const in int steps, inout vec2 range, out vec2 nearest) {
   vec2 scaled = radii * at;
@@ -56,13 +57,13 @@ void approach(const in vec2 radii, const in vec2 at, const in int steps, inout v
 }
 
 // Most pixels are far from the stroke, or well inside of it: a few steps tell that.
-float distanceToEllipse(const in vec2 axes, const in vec2 offset, out vec2 nearest) {
+float distanceToEllipse(const in vec2 axes, const in vec2 offset, const in float halfWidth, out vec2 nearest) {
   bool isUpright = axes.x < axes.y;
   vec2 radii = isUpright ? axes.yx : axes;
   // Never quite on an axis, where the search finds no side.
   vec2 at = max(abs(isUpright ? offset.yx : offset), radii * 1e-5);
   vec2 range = vec2(radii.y * at.y, length(radii * at));
-  float reach = fsKind.y + 0.5;
+  float reach = halfWidth + 0.5;
   float flatness = 1.0 + 0.1 * radii.x / radii.y;
 
   approach(radii, at, 6, range, nearest);
@@ -71,7 +72,7 @@ float distanceToEllipse(const in vec2 axes, const in vec2 offset, out vec2 neare
     approach(radii, at, 6, range, nearest);
     found = distance(nearest, at);
     bool isFar = found > max(flatness * reach, 0.001 * radii.x);
-    if (!isFar && found >= (fsKind.y - 0.5) / flatness) {
+    if (!isFar && found >= (halfWidth - 0.5) / flatness) {
       approach(radii, at, 10, range, nearest);
       found = distance(nearest, at);
     }
@@ -80,24 +81,81 @@ float distanceToEllipse(const in vec2 axes, const in vec2 offset, out vec2 neare
   nearest *= 2.0 * step(0.0, offset) - 1.0;
   return found;
 }
+
+#ifdef IN_SPACE
+// On the screen, from the middle line of an arc that is seen aslant. That is a part of an ellipse there.
+float distanceToSeenArc(const in vec2 seenX, const in vec2 seenY, const in float halfWidth) {
+  vec2 radii = fsShape.zw;
+  vec2 first = radii.x * seenX;
+  vec2 second = radii.y * seenY;
+  // The longer axis of the ellipse comes from this direction of the arc, the shorter one from that beside it.
+  vec2 stretch = vec2(dot(first, first) - dot(second, second), 2.0 * dot(first, second));
+  float angle = dot(stretch, stretch) > 0.0 ? 0.5 * atan(stretch.y, stretch.x) : 0.0;
+  mat2 turned = mat2(cos(angle), sin(angle), -sin(angle), cos(angle));
+  vec2 axes = vec2(length(mat2(first, second) * turned[0]), length(mat2(first, second) * turned[1]));
+  vec2 at = axes * (fsOffset / radii * turned);
+  // Seen from its edge, it is a line.
+  axes = max(axes, 0.125);
+
+  vec2 nearest;
+  float found = distanceToEllipse(axes, at, halfWidth, nearest);
+  if (isOnArc(turned * (nearest / axes))) return found;
+  // Of a flat ellipse, the side that is there may be as near as the one that is not.
+  nearest.y = -nearest.y;
+  return isOnArc(turned * (nearest / axes)) ? distance(nearest, at) : FAR;
+}
+
+// From the edge of a stroke whose width lies on the plane, in pixels.
+float distanceToWideArc(const in vec2 seenX, const in vec2 seenY, const in float halfWidth) {
+  vec2 radii = fsShape.zw;
+  vec2 nearest = fsOffset;
+  float found = abs(length(fsOffset) - radii.x);
+#ifdef HAS_ELLIPTICALS
+  if (fsKind.x > 2.5) {
+    float scale = length(seenX) + length(seenY);
+    found = distanceToEllipse(scale * radii, scale * fsOffset, scale * halfWidth, nearest) / scale;
+    nearest /= scale;
+  }
+#endif
+  if (!isOnArc(nearest / radii)) return FAR;
+  vec2 outwards = normalize(nearest / (radii * radii));
+  float area = abs(seenX.x * seenY.y - seenX.y * seenY.x);
+  return (found - halfWidth) * area / length(seenY * outwards.x - seenX * outwards.y);
+}
+
+// A stroke is one pixel wide at least.
+float coverageOfArcInSpace() {
+  vec4 seen = fsSeen * gl_FragCoord.w * gl_FragCoord.w;
+  float halfWidth = max(-fsKind.y, 0.5);
+  float beyond = distanceToSeenArc(seen.xy, seen.zw, halfWidth) - halfWidth;
+  if (fsKind.y > 0.0) beyond = min(beyond, distanceToWideArc(seen.xy, seen.zw, fsKind.y));
+  return coverage(beyond, 0.0);
+}
+#endif
 #endif
 
 void main() {
   vec4 color = fsColor;
   float kind = fsKind.x;
   if (kind > 0.5 && kind < 1.5) color.a *= coverageOfSegment();
+#ifdef IN_SPACE
+#if defined(HAS_CIRCLES) || defined(HAS_ELLIPTICALS)
+  if (kind > 1.5 && kind < 3.5) color.a *= coverageOfArcInSpace();
+#endif
+#else
 #ifdef HAS_CIRCLES
   if (kind > 1.5 && kind < 2.5) {
     color.a *= coverage(abs(length(fsOffset) - fsShape.z), fsKind.y);
-    keepArc(fsOffset);
+    if (!isOnArc(fsOffset)) discard;
   }
 #endif
 #ifdef HAS_ELLIPTICALS
   if (kind > 2.5 && kind < 3.5) {
     vec2 nearest;
-    color.a *= coverage(distanceToEllipse(fsShape.zw, fsOffset, nearest), fsKind.y);
-    keepArc(nearest / fsShape.zw);
+    color.a *= coverage(distanceToEllipse(fsShape.zw, fsOffset, fsKind.y, nearest), fsKind.y);
+    if (!isOnArc(nearest / fsShape.zw)) discard;
   }
+#endif
 #endif
 #ifdef HAS_RASTER_QUADS
   if (kind > 3.5 && kind < 4.5) color = texture2D(tRaster, fsOffset) * vec4(1.0, 1.0, 1.0, fsKind.z);

@@ -118,6 +118,25 @@ vec2 placeInSpace(const in vec2 side) {
   fsOffset.y = beside * scale;
   return end + shift * along + beside * across;
 }
+
+// Moves a corner of the box about an arc out, until both edges that meet there lie so many pixels farther on the screen.
+// All places count from the centre of the arc, along its axes.
+vec2 growInSpace(const in vec2 corner, const in vec2 side, const in float tilt, const in float pixels) {
+  vec3 centre = projected(vec4(fields1.xy, 0.0, 1.0));
+  vec3 alongX = projected(vec4(turn(vec2(1.0, 0.0), tilt), 0.0, 0.0));
+  vec3 alongY = projected(vec4(turn(vec2(0.0, 1.0), tilt), 0.0, 0.0));
+  vec3 place = centre + corner.x * alongX + corner.y * alongY;
+  vec3 edgeY = cross(place, alongY);
+  vec3 edgeX = cross(place, alongX);
+  vec2 reach = pixels * vec2(length(edgeY.xy), length(edgeX.xy)) / max(abs(dot(edgeY, alongX)), 1e-6);
+  // Farther away, a pixel is a longer way; beyond the horizon there is nothing.
+  float nearing = max(1.0 - dot(reach, side * vec2(alongX.z, alongY.z)), 0.1);
+  vec2 at = corner + side * reach * max(place.z, 0.0) / nearing;
+
+  place = centre + at.x * alongX + at.y * alongY;
+  fsSeen = vec4(alongX.xy * place.z - place.xy * alongX.z, alongY.xy * place.z - place.xy * alongY.z);
+  return at;
+}
 #endif
 
 // Whether an arc passes an angle of its own. Through angle 0 its start is greater than its end.
@@ -139,10 +158,18 @@ vec2 placeArc(const in vec2 side, const in float halfWidth, const in vec2 stored
   if (passes(start, end, HALF_PI)) high.y = radii.y;
   if (passes(start, end, PI)) low.x = -radii.x;
   if (passes(start, end, PI + HALF_PI)) low.y = -radii.y;
+#ifdef IN_SPACE
+  float reach = max(fields2.y, 0.0);
+  vec2 at = growInSpace(mix(low - reach, high + reach, 0.5 + 0.5 * side), side, tilt, 1.0 + max(-fields2.y, 0.0));
+  fsKind.y = fields2.y;
+  fsOffset = at;
+  fsShape = vec4(start, end, radii);
+#else
   float reach = halfWidth + aaRange;
   vec2 at = mix(low - reach, high + reach, 0.5 + 0.5 * side);
   fsOffset = at * pixelsPerUnit;
   fsShape = vec4(start, end, radii * pixelsPerUnit);
+#endif
   return fields1.xy + turn(at, tilt);
 }
 
@@ -160,6 +187,9 @@ void main() {
   dbId = dbId4b / 255.0;
   fsOffset = vec2(0.0);
   fsShape = vec4(0.0);
+#ifdef IN_SPACE
+  fsSeen = vec4(0.0);
+#endif
 
   float kind = flags4b.y;
   float corner = flags4b.x;

@@ -1,10 +1,15 @@
 // What the vertices of a shape tell its pixels.
 varying vec4 fsColor;
 varying vec4 dbId;
-// All lengths that follow are device pixels; those of lines in space are multiplied by the depth.
+// All lengths that follow are device pixels. In space, those of lines are multiplied by the depth, and those of arcs are
+// units of the drawing; a half width below zero is pixels.
 // From the middle of the shape. Of a picture the place in it, from 0 to 1.
 varying vec2 fsOffset;
 // Segment: distance from the start, and length. Arc: start and end angle, and radii.
 varying vec4 fsShape;
 // Kind of shape, half width, and how much of it shows.
 varying vec3 fsKind;
+#ifdef IN_SPACE
+// Arc: what a unit along each of its axes covers on the screen, in device pixels times the depth squared.
+varying vec4 fsSeen;
+#endif
