@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
 import { recordingEngine } from '../../test/fixtures/recordingEngine'
 import { Box3, Mesh, Scene, Vector3 } from '../foundation/three'
+import { PhongMaterial } from '../render/PhongMaterial'
 import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import { clipPlanes } from './clipPlanes'
 
@@ -255,6 +256,19 @@ test('the page is free until the GPU has the programs of the first building', ()
   isLinking = true
   engine.redraw()
   expect([empty, waiting, first, draws()]).toEqual([false, false, true, true])
+})
+
+test('what comes into use soon is drawn once, when nothing else is to do', () => {
+  const { engine, frame } = engineWithModel()
+  engine.loop.rehearse([new PhongMaterial(), new PhongMaterial()])
+  engine.redraw()
+  const pictures = [frame(), frame(), frame(), frame()]
+  expect(pictures).toEqual([
+    ['beginScene', 'parts', 'composeFinalFrame'],
+    ['highlighted'],
+    ['highlighted'],
+    [],
+  ])
 })
 
 test('a hidden page has no size, and the camera keeps its last one', () => {

@@ -1,5 +1,6 @@
 import { callPage } from '../foundation/callPage'
 import { Vector4 } from '../foundation/three'
+import type { ViewerMaterial } from '../render/ViewerMaterial'
 import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { VIEWER_RESIZE_EVENT } from '../shared/eventNames'
@@ -38,6 +39,7 @@ export class FrameLoop {
   private isUnseen = false
   /** What the picture still lacks of the scene after the model. */
   private readonly newAfter = new NewObjects()
+  private readonly rehearsed: ViewerMaterial[] = []
   private request = 0
   private isOver = false
 
@@ -107,6 +109,14 @@ export class FrameLoop {
     this.cameraUpdated = true
   }
 
+  /**
+   * Draws a part of the model once with each of these when nothing else is to do: drivers finish a program only at its
+   * first draw. The materials must not show anything.
+   */
+  rehearse(materials: readonly ViewerMaterial[]): void {
+    this.rehearsed.push(...materials)
+  }
+
   resize(width: number, height: number): void {
     this.newSize = { width, height }
   }
@@ -158,6 +168,7 @@ export class FrameLoop {
     if (this.isUnseen && this.phase !== RENDER_FINISHED) frame.shows = false
     if (frame.shows) engine.renderer().composeFinalFrame(frame.shows === 'without occlusion')
     if (frame.shows) this.measure(timeStamp)
+    else if (this.phase === RENDER_FINISHED && this.rehearsed.length > 0) this.drawRehearsed()
     this.lastMoved = moved
     this.lastTimeStamp = timeStamp
   }
@@ -277,6 +288,15 @@ export class FrameLoop {
     const { engine, newAfter } = this
     if (newAfter.collect(engine.sceneAfter))
       engine.renderer().renderScenePart(newAfter.scene, true, true, true)
+  }
+
+  private drawRehearsed(): void {
+    const { engine } = this
+    const batch = engine.modelQueue().getGeomScenes().find(Boolean)
+    if (!batch || engine.glrenderer().isLinking()) return
+    batch.overrideMaterial = this.rehearsed.pop() ?? null
+    engine.renderer().renderScenePart(batch, true, false, true)
+    batch.overrideMaterial = null
   }
 
   private drawSome(frame: Frame): void {

@@ -7,8 +7,8 @@ export interface MaterialHost {
   glrenderer(): {
     readonly lighting: LightingState
     getMaxTextureSize(): number
-    /** Links programs before they are needed. */
-    prepare(materials: Iterable<ViewerMaterial>, onParts: boolean): void
+    /** Links programs before they are needed, and answers one material for each new one. */
+    prepare(materials: Iterable<ViewerMaterial>, onParts: boolean): ViewerMaterial[]
   }
   /** The render context. */
   renderer(): {

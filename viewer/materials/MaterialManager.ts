@@ -304,11 +304,14 @@ export class MaterialManager {
     return this.cutplanes
   }
 
-  /** Links the programs for a cut by so many planes before it comes. Else the picture would stand still then. */
-  prepareCut(count: number): void {
-    const cut = { cutplanes: Array.from({ length: count }, () => new Vector4()), side: DoubleSide }
+  /**
+   * Links the programs for a cut by so many planes before it comes. Else the picture would stand still then. Answers a
+   * material for each new one, with planes that cut everything away.
+   */
+  prepareCut(count: number): ViewerMaterial[] {
+    const cut = { cutplanes: Array.from({ length: count }, () => new Vector4(0, 0, 0, 1)), side: DoubleSide }
     const surfaces = this.materials.all().filter(({ takesLighting }) => takesLighting)
-    this.host.glrenderer().prepare(
+    return this.host.glrenderer().prepare(
       surfaces.map((material) => Object.assign(material.clone(), cut)),
       true,
     )

@@ -201,9 +201,12 @@ export class GlimmetWebGLRenderer {
     if (target instanceof RenderTarget) this.gpu.targets.updateMipmaps(target)
   }
 
-  /** Links the programs of materials while nobody waits for them yet: a phone takes seconds for those of a building. */
-  prepare(materials: Iterable<ViewerMaterial>, onParts = false): void {
-    if (!this.isContextLost()) this.gpu.startPrograms(materials, onParts, this.modelLight())
+  /**
+   * Links the programs of materials while nobody waits for them yet: a phone takes seconds for those of a building.
+   * Answers one material for each program that is new.
+   */
+  prepare(materials: Iterable<ViewerMaterial>, onParts = false): ViewerMaterial[] {
+    return this.isContextLost() ? [] : this.gpu.startPrograms(materials, onParts, this.modelLight())
   }
 
   /** Whether `prepare` has begun what the GPU's driver hasn't ended. */

@@ -125,7 +125,8 @@ export class SectionTool extends ToolInterface {
   /** Links what a section of that name will be drawn with, while the user still makes up his mind. */
   prepare(name: string): void {
     const isBox = name === 'BOX'
-    this.viewer.impl.matman().prepareCut(isBox ? 6 : 1)
+    const { impl } = this.viewer
+    impl.loop.rehearse(impl.matman().prepareCut(isBox ? 6 : 1))
     if (!isBox) this.caps.prepare()
   }
 

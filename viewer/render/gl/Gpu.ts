@@ -48,15 +48,22 @@ export class Gpu {
     this.batches = new Batches({ device, state, view, objects }, locations, this.surfaces)
   }
 
-  /** For materials that will be drawn on parts of models, or else on single objects with normals. */
-  startPrograms(materials: Iterable<ViewerMaterial>, onParts: boolean, illumination: Illumination): void {
+  /**
+   * For materials that will be drawn on parts of models, or else on single objects with normals. Answers one for each
+   * program that wasn't there.
+   */
+  startPrograms(
+    materials: Iterable<ViewerMaterial>,
+    onParts: boolean,
+    illumination: Illumination,
+  ): ViewerMaterial[] {
     const normals = onParts ? 'packed' : 'vector'
     const hasParts = onParts && this.device.isWebGL2
-    for (const material of materials) {
+    return [...materials].filter((material) => {
       const cutplanes = material.cutplanes?.length ?? 0
       const hasPaints = hasParts && isPlain(material)
-      this.programs.start(material, { normals, hasParts, hasPaints, cutplanes, illumination })
-    }
+      return this.programs.start(material, { normals, hasParts, hasPaints, cutplanes, illumination }).isNew
+    })
   }
 
   draw(what: Object3D | RenderBatch, camera: Camera, illumination: Illumination): void {

@@ -58,16 +58,16 @@ export class Programs {
   }
 
   /** Lets the driver link the program that `programOf` will answer, so that nobody waits for it then. */
-  start(material: ViewerMaterial, variant: Variant): string {
+  start(material: ViewerMaterial, variant: Variant): { code: string; isNew: boolean } {
     const { shader } = material
     const headers = programHeaders(material, variant, this.device)
     const code = `${this.numberOf(shader)}\n${headers.vertex}\n${headers.fragment}`
-    if (this.cache.has(code) || this.started.has(code)) return code
+    if (this.cache.has(code) || this.started.has(code)) return { code, isNew: false }
     this.lastStart = performance.now()
     this.fence = null
     const handle = startLinking(this.device.gl, this.locations, shader, headers)
     this.started.set(code, { headers, handle })
-    return code
+    return { code, isNew: true }
   }
 
   /**
@@ -114,7 +114,7 @@ export class Programs {
   }
 
   private find(material: ViewerMaterial, variant: Variant): Program {
-    const code = this.start(material, variant)
+    const { code } = this.start(material, variant)
     return this.cache.get(code) ?? this.take(code)
   }
 
