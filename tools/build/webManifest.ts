@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
 import app from '../../www/manifest.json' with { type: 'json' }
+import { asTheyAre } from './asTheyAre.ts'
 
 const MANIFEST = 'app.webmanifest'
 
@@ -14,7 +15,11 @@ const ICONS = [
 const APPLE_ICON = 'icon-apple.png'
 
 /** Tells browsers what an installed app looks like: what the phone's own runtime reads, in their words, and the icons. */
-export function webManifest(): Plugin {
+export function webManifest(): Plugin[] {
+  return [asTheyAre(...ICONS.map(({ src }) => src), APPLE_ICON), manifestFile()]
+}
+
+function manifestFile(): Plugin {
   let root = ''
   return {
     name: 'web-manifest',
@@ -42,9 +47,6 @@ export function webManifest(): Plugin {
         icons: ICONS,
       }
       this.emitFile({ type: 'asset', fileName: MANIFEST, source: JSON.stringify(manifest) })
-      for (const fileName of [...ICONS.map(({ src }) => src), APPLE_ICON]) {
-        this.emitFile({ type: 'asset', fileName, source: readFileSync(join(root, fileName)) })
-      }
     },
   }
 }
