@@ -7,7 +7,7 @@ import {
 } from '../../shared/eventNames'
 import { ViewerModelStructurePanel } from '../../ui/panels/ViewerModelStructurePanel'
 import { readNodes } from '../shared/nodeValues'
-import { showBesidePanels } from '../shared/viewCommands'
+import { markWhole, showBesidePanels } from '../shared/viewCommands'
 import { subtreesWithout } from './subtreesWithout'
 
 /** Display name of the property that tells what an object is in the machining plan. */
@@ -200,14 +200,7 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
   }
 
   HideHightlightNode(node: number): void {
-    const { impl } = this.viewer
-    const { model } = impl
-    if (!model) return
-    this.instanceTree?.enumNodeFragments(
-      node,
-      (fragment) => impl.highlightFragment(model, fragment, false, true),
-      true,
-    )
+    markWhole(this.viewer, node, false)
   }
 
   /** Those right below a node that are neither shown nor marked with it. */

@@ -24,6 +24,12 @@ export function showWhole(viewer: Viewer3D): void {
   viewer.explode(0)
 }
 
+/** Marks an object in place with all that lies below it, or takes the marks away. */
+export function markWhole({ impl }: Viewer3D, node: number, on: boolean): void {
+  const { model } = impl
+  model?.enumObjectFragments(node, true, (part) => impl.highlightFragment(model, part, on, true))
+}
+
 /**
  * For panels that open by themselves, and may cover the model that has just come. A view that somebody has chosen for it
  * stays.

@@ -5,7 +5,7 @@ import { type InstanceTree, idOf, type TreeNode } from '../../scene/InstanceTree
 import { ISOLATE_EVENT } from '../../shared/eventNames'
 import { DockingPanel, type PanelOptions, ViewerPanelMixin } from '../../ui/widgets/DockingPanel'
 import { type NodeValues, readNodes } from '../shared/nodeValues'
-import { showBesidePanels } from '../shared/viewCommands'
+import { markWhole, showBesidePanels } from '../shared/viewCommands'
 import { type Entry, figureOf, groupsOf, hasPlots, modesOf, plotsIn, type StudyValues } from './results'
 import { fileNode, roleOf, textOf } from './roles'
 import type { Simulation } from './Simulation'
@@ -263,10 +263,7 @@ export class GalleryPanel extends DockingPanel {
     if (!instanceTree || !sorted || !isThere(node) || (on && node === instanceTree.getRootId())) return
     if (on) marked.add(node)
     else marked.delete(node)
-    const { impl } = this.viewer
-    const { model } = impl
-    if (!model) return
-    instanceTree.enumNodeFragments(node, (part) => impl.highlightFragment(model, part, on, true), true)
+    markWhole(this.viewer, node, on)
   }
 
   /** Leaves the model alone in the picture. */
