@@ -11,7 +11,7 @@ import { Crosshair } from '../shared/Crosshair'
 import { FrameClock } from '../shared/FrameClock'
 import { GamepadModule } from '../shared/gamepad/GamepadModule'
 import { modelScale } from '../shared/modelScale'
-import { SPEED_KEYS, stepOf } from '../shared/stepKeys'
+import { SPEED_KEYS, speedAfter, stepOf } from '../shared/stepKeys'
 import { isSteep, turnView } from '../shared/turnView'
 import picture from './firstPerson.png?inline'
 import { DIRECTIONS, WALKING_KEYS } from './keys'
@@ -23,8 +23,7 @@ const FIELD_OF_VIEW = 75
 /** Radians for a pixel. */
 const LOOK_SPEED = 0.0035
 /** Steps, which the model's size gives, in a second. */
-const WALKING_SPEED = 2
-const SLOWEST = 0.01
+const WALKING_SPEED = { first: 2, slowest: 0.01 }
 const VERTICAL_SPEED = 0.5
 const SHIFT_FACTOR = 4
 
@@ -42,7 +41,7 @@ export class FirstPersonTool extends DragTool {
   override names = ['firstperson']
   private active = false
   private scale = 1
-  private speed = WALKING_SPEED
+  private speed = WALKING_SPEED.first
   /** Keys that went down while the tool was active. */
   private readonly held = new Set<number>()
   private isDragging = false
@@ -97,9 +96,7 @@ export class FirstPersonTool extends DragTool {
 
   /** Faster, slower, or with 0 as fast as at first. */
   adjustSpeed(direction: number): void {
-    if (direction === 0) this.speed = WALKING_SPEED
-    else if (direction > 0) this.speed *= 1.1
-    else this.speed = Math.max(this.speed * 0.9, SLOWEST)
+    this.speed = speedAfter(this.speed, direction, WALKING_SPEED)
   }
 
   // --- Frame ------------------------------------------------------------------------------------------------

@@ -28,9 +28,19 @@ export function stepOf(held: ReadonlySet<number>, keys: StepKeys, into: Vector3)
   return into.clampScalar(-1, 1)
 }
 
-/** What `adjustSpeed` of such a tool gets. */
+/** What these keys ask of such a tool's speed: more, less, or with 0 that of the start. */
 export const SPEED_KEYS: ReadonlyMap<number, number> = new Map([
   [KeyCode.EQUALS, 1],
   [KeyCode.DASH, -1],
   [KeyCode.ZERO, 0],
 ])
+
+interface SpeedRange {
+  first: number
+  slowest: number
+}
+
+export function speedAfter(speed: number, direction: number, { first, slowest }: SpeedRange): number {
+  if (direction === 0) return first
+  return direction > 0 ? speed * 1.1 : Math.max(speed * 0.9, slowest)
+}

@@ -1,6 +1,7 @@
+import { speedAfter } from '../shared/stepKeys'
+
 /** Units in a second. */
-const SPEED = 16
-const SLOWEST = 0.000001
+const SPEED = { first: 16, slowest: 0.000001 }
 const FIRST_SPEED = 1.75
 
 /** Milliseconds for which a sign is given before the walk gets faster, the first time and from then on. */
@@ -9,9 +10,9 @@ export type Patience = readonly [first: number, next: number]
 /** How fast the user moves, and whether that goes on by itself. It starts and stops by a sign, as a covered camera. */
 export class AutoMove {
   isOn = false
-  speed = SPEED
+  speed = SPEED.first
   /** As fast as before the walk, and how much faster it gets each time. */
-  private usualSpeed = SPEED
+  private usualSpeed = SPEED.first
   /** Null while no sign is given. One that was there from the start never counts. */
   private nextStep: number | null = Number.POSITIVE_INFINITY
 
@@ -46,8 +47,6 @@ export class AutoMove {
 
   /** Faster, slower, or with 0 as fast as at first. */
   adjustSpeed(direction: number): void {
-    if (direction === 0) this.speed = SPEED
-    else if (direction > 0) this.speed *= 1.1
-    else this.speed = Math.max(this.speed * 0.9, SLOWEST)
+    this.speed = speedAfter(this.speed, direction, SPEED)
   }
 }
