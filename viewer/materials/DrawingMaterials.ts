@@ -111,6 +111,7 @@ export class DrawingMaterials {
     if (isInSpace === this.isInSpace) return
     this.isInSpace = isInSpace
     for (const material of this.materials) {
+      // Lines that belong to no drawing stay in space.
       if (!material.defines.HAS_LAYERS) continue
       if (isInSpace) material.defines.IN_SPACE = 1
       else delete material.defines.IN_SPACE
