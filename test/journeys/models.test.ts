@@ -117,17 +117,37 @@ test('the picture fills the page when the phone is turned', async () => {
   }
 })
 
+/** Files at these addresses wait until they are let go on. */
+async function holdUp(phone: Page, addresses: string): Promise<() => void> {
+  let goOn = () => {}
+  const isOver = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  await phone.context().route(addresses, async (route) => {
+    await isOver
+    await route.continue()
+  })
+  return goOn
+}
+
+test('dots tell that a building is on its way until some of it is there', async () => {
+  const phone = await phoneWith(BUILDINGS)
+  const endLoad = await holdUp(phone, '**/house/5.pf')
+  const goOn = await holdUp(phone, '**/house/{0,1,2,3,4}.pf')
+  await openModel(phone, BUILDINGS[0])
+  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: false })
+  const dots = phone.locator('.spinner')
+  expect(await dots.isVisible()).toBe(true)
+  goOn()
+  await expect.poll(() => dots.isVisible()).toBe(false)
+  expect(await look(phone)).toMatchObject({ isLoaded: false })
+  endLoad()
+})
+
 test('the tower answers touches while it loads', async () => {
   const phone = await phoneWith(BUILDINGS)
   // The last parts wait until the fingers are done.
-  let goOn = () => {}
-  const touched = new Promise<void>((resolve) => {
-    goOn = resolve
-  })
-  await phone.context().route('**/tower/{7,8,9}.pf', async (route) => {
-    await touched
-    await route.continue()
-  })
+  const goOn = await holdUp(phone, '**/tower/{7,8,9}.pf')
   await openModel(phone, BUILDINGS[2])
   await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: false })
   const first = await look(phone)
