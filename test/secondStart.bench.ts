@@ -49,8 +49,7 @@ test('the second start of the app on 4G', async () => {
   front.close()
   // What the machine does besides only ever adds.
   const ratio = Math.min(...kept) / Math.min(...asked)
-  // Mostly 0.45; a busy machine slows the start that waits for nothing.
-  figure('second start on 4G, relative to one that asks for the page', ratio, 0.6)
+  figure('second start on 4G, relative to one that asks for the page', ratio, 0.5)
 })
 
 /** Milliseconds until the home page shows. */
