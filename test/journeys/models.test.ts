@@ -105,7 +105,7 @@ test('a model of the list is turned, enlarged and tapped, and back leads to the 
   expect(await phone.evaluate(() => localStorage.getItem('left'))).toBe('0')
 })
 
-test('the picture fills the page when the phone is turned', async () => {
+test('the picture fills the page below its header when the phone is turned', async () => {
   const phone = await phoneWith(BUILDINGS)
   await openModel(phone, BUILDINGS[0])
   for (const [width, height] of [
@@ -113,7 +113,8 @@ test('the picture fills the page when the phone is turned', async () => {
     [375, 700],
   ]) {
     await phone.setViewportSize({ width, height })
-    await expect.poll(() => phone.locator('canvas').boundingBox()).toEqual({ x: 0, y: 0, width, height })
+    const place = { x: 0, y: 50, width, height: height - 50 }
+    await expect.poll(() => phone.locator('canvas').boundingBox()).toEqual(place)
   }
 })
 
