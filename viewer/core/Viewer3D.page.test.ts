@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { FrameLoop } from '../engine/FrameLoop'
-import { Vector4 } from '../foundation/three'
+import { Vector3, Vector4 } from '../foundation/three'
 import { RenderContext } from '../render/RenderContext'
 import { ErrorCodes } from '../shared/errorCodes'
 import { Viewer3D } from './Viewer3D'
@@ -78,6 +78,46 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
   expect(events).toEqual(['vktLoaded', 'geometryLoaded', 'modelUnloaded', 'vktLoaded', 'geometryLoaded'])
   viewer.impl.unloadModel(viewer.model!)
   expect(viewer.model).toBeNull()
+})
+
+/** How much of the screen's width or height the house takes. */
+function shareOfScreen(): number {
+  const { min, max } = viewer.impl.getVisibleBounds()
+  const corners = [0, 1, 2, 3, 4, 5, 6, 7].map((corner) =>
+    new Vector3(corner & 1 ? min.x : max.x, corner & 2 ? min.y : max.y, corner & 4 ? min.z : max.z).project(
+      viewer.getCamera(),
+    ),
+  )
+  return Math.max(...corners.flatMap(({ x, y }) => [Math.abs(x), Math.abs(y)]))
+}
+
+test('a house fills the phone however it is held, and stays where somebody has moved it', async () => {
+  const turn = async (width: number, height: number) => {
+    Object.assign(viewer.clientContainer.style, { width: `${width}px`, height: `${height}px` })
+    const turned = heard(viewer, 'viewerResize')
+    viewer.resize()
+    await turned
+  }
+  const { navigation } = viewer
+  viewer.setQualityLevel(false, false)
+  viewer.setGroundShadow(false)
+  await loadSample(viewer, 'house')
+  for (const arrive of [() => {}, () => viewer.fitToView(), () => navigation.setRequestHomeView(true)]) {
+    arrive()
+    await settled(viewer)
+    const [upright, eye] = [shareOfScreen(), navigation.getPosition()]
+    await turn(700, 375)
+    expect(shareOfScreen()).toBeGreaterThan(0.8 * upright)
+    await turn(375, 700)
+    expect(navigation.getPosition().distanceTo(eye)).toBeLessThan(1e-3)
+  }
+  navigation.dollyFromPoint(-1, navigation.getTarget())
+  const eye = navigation.getPosition()
+  await turn(700, 375)
+  expect(navigation.getPosition()).toEqual(eye)
+  navigation.setRequestHomeView(true)
+  await settled(viewer)
+  expect(shareOfScreen()).toBeGreaterThan(0.7)
 })
 
 test('a house that is turned from the first moment on is whole in every picture', async () => {

@@ -1,4 +1,4 @@
-import { Box3, Vector3 } from '../foundation/three'
+import { Box3, type Vector3 } from '../foundation/three'
 import { DefaultLightPreset2d } from '../materials/lightPresets'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { DrawingData } from '../scene/DrawingData'
@@ -32,8 +32,8 @@ interface StateBefore {
 /** Plans on a sheet: seen from above, never turned, and picked by the ids in the picture. */
 export class Drawings implements ModelKind {
   private before: StateBefore | undefined
-  /** A drawing without paper while it loads: the part that is known, and where the eye stands to see all of it. */
-  private growing: { model: RenderModel; box: Box3; eye: Vector3 } | undefined
+  /** A drawing without paper while it loads, and the part that is known. */
+  private growing: { model: RenderModel; box: Box3 } | undefined
   /** Of those that are complete: only then the largest id is known. */
   private readonly marked = new Map<RenderModel, MarkedObjects>()
 
@@ -47,7 +47,7 @@ export class Drawings implements ModelKind {
       this.before ??= this.stateNow()
       engine.setLightPreset(DefaultLightPreset2d)
       this.showBackground(dataOf(model))
-      if (!dataOf(model).paperWidth) this.growing = { model, box: new Box3(), eye: new Vector3() }
+      if (!dataOf(model).paperWidth) this.growing = { model, box: new Box3() }
     }
     engine.api.navigation.setIs2D(this.isFlat())
   }
@@ -55,9 +55,7 @@ export class Drawings implements ModelKind {
   light(): void {}
 
   firstView(model: RenderModel, { aspect }: UnifiedCamera): CameraDescription {
-    const view = sheetView(model.getBoundingBox() as Box3, aspect)
-    if (this.isGrowing(model)) this.growing?.eye.copy(view.position)
-    return view
+    return sheetView(model.getBoundingBox() as Box3, aspect)
   }
 
   /** There is no way to a view that will soon be another one. */
@@ -73,23 +71,12 @@ export class Drawings implements ModelKind {
     return { geometry, material, is2d: true }
   }
 
-  /**
-   * Only its lines tell how large a drawing without paper is. The home view grows with it, and so does the view on the
-   * screen, unless it shows something else by now or is on the way there.
-   */
-  private grow({ model, box, eye }: NonNullable<typeof this.growing>): void {
-    const { engine } = this
+  /** Only its lines tell how large a drawing without paper is. */
+  private grow({ model, box }: NonNullable<typeof this.growing>): void {
     const size = model.getBoundingBox() as Box3
     if (size.equals(box)) return
     box.copy(size)
-    const { navigation } = engine.api
-    const isLeaving = navigation.getRequestTransition() !== null || navigation.getTransitionActive()
-    if (isLeaving || engine.camera.position.distanceTo(eye) > 1e-6 * eye.length()) {
-      engine.controls.recordHomeView(sheetView(size, engine.camera.aspect))
-      return
-    }
-    engine.setViewFromFile(model, true)
-    engine.controls.recordHomeView()
+    this.engine.renewFileView()
   }
 
   /** Shows what lies behind the drawing, if nothing else settles that. */

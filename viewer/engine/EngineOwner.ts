@@ -10,8 +10,10 @@ export interface EngineControls {
   /** Answers whether the camera moved. */
   update(timeStamp: number): boolean
   handleResize(): void
-  /** Without a view, the one on the screen. */
-  recordHomeView(view?: { position: Vector3; target: Vector3 }): void
+  /** "Home" returns to the view on the screen. */
+  recordHomeView(): void
+  /** What was recorded is now seen from elsewhere. */
+  moveHomeView(position: Vector3, target: Vector3): void
   /** For whoever sets a view at once. */
   endTransition(): void
 }

@@ -338,6 +338,9 @@ export class FrameLoop {
     engine.ground.setSize(width, height)
     this.redrawAll()
     engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height })
+    // By now the panels have found their new places, too.
+    engine.renewFileView()
+    engine.api.navigation.renewFit()
   }
 
   private updateAnimations(timeStamp: number): boolean {

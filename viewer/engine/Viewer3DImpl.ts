@@ -12,6 +12,7 @@ import {
 import { DefaultLightPreset, LightPresets } from '../materials/lightPresets'
 import type { MaterialHost } from '../materials/MaterialHost'
 import type { MaterialManager } from '../materials/MaterialManager'
+import { isSamePlace, type Placement } from '../navigation/fitBox'
 import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
@@ -87,6 +88,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     },
     handleResize() {},
     recordHomeView() {},
+    moveHomeView() {},
     endTransition() {},
   }
   model: RenderModel | null = null
@@ -105,6 +107,8 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   private context: ViewContext
   private readonly fpsTimer: ReturnType<typeof setInterval>
   private explodeScale = 0
+  /** Where the file's view was taken from last. */
+  private filePlace: Placement = { position: new Vector3(), target: new Vector3() }
   private readonly up = new Vector3(0, 1, 0)
 
   constructor(
@@ -331,8 +335,37 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   }
 
   setViewFromFile(model: RenderModel, skipTransition?: boolean): void {
-    const view = viewOfFile(model, this.camera.aspect) ?? this.kindOf(model).firstView(model, this.camera)
+    const view = this.viewOfFile(model)
     this.setViewFromCamera(view, skipTransition || this.drawings.isGrowing(model))
+    this.filePlace = view
+  }
+
+  /**
+   * The screen has another shape, or a drawing has grown: the model opens with another view now. "Home" leads there, and
+   * whoever has not moved since it was opened is taken along.
+   */
+  renewFileView(): void {
+    if (!this.model) return
+    const { navigation } = this.api
+    const isThere = this.isFileViewShown()
+    const view = this.viewOfFile(this.model)
+    this.adjustOrthoCamera(view)
+    this.filePlace = view
+    this.controls.moveHomeView(view.position, view.target)
+    if (!isThere) return
+    navigation.setView(view.position, view.target)
+    navigation.setPivotPoint(view.target)
+  }
+
+  /** The camera stands where the model was opened, and is on its way to nowhere else. */
+  isFileViewShown(): boolean {
+    const { navigation } = this.api
+    const isLeaving = navigation.getRequestTransition() !== null || navigation.getTransitionActive()
+    return !isLeaving && isSamePlace(this.camera, this.filePlace)
+  }
+
+  private viewOfFile(model: RenderModel): CameraDescription {
+    return viewOfFile(model, this.camera.aspect) ?? this.kindOf(model).firstView(model, this.camera)
   }
 
   /** Fits a part of a drawing: its lowest x and y, then its highest. */

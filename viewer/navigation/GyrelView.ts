@@ -176,6 +176,16 @@ export class GyrelView {
     this.initialHomeVector = { ...viewOfCamera(camera), worldFront: this.sceneFrontDirection.clone() }
   }
 
+  /** The view that `setHomeViewFrom` took has another place now. A home that the user has set stays where it is. */
+  moveHomeView(position: Vector3, center: Vector3): void {
+    const { homeVector, initialHomeVector: initial } = this
+    const isInitial = homeVector.position.equals(initial.position) && homeVector.center.equals(initial.center)
+    initial.position.copy(position)
+    initial.center.copy(center)
+    initial.pivot.copy(center)
+    if (isInitial) this.homeVector = copyView(initial)
+  }
+
   // Projection
 
   toPerspective(): void {

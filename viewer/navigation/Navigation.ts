@@ -1,7 +1,7 @@
 import { type Box3, Vector2, type Vector3 } from '../foundation/three'
 import { unitToViewport } from '../shared/screenSpaces'
 import { CameraAccess } from './CameraAccess'
-import { fitBox, fitIntoPart, type Placement, type ViewPart } from './fitBox'
+import { fitBox, fitIntoPart, isSamePlace, type Placement, type ViewPart } from './fitBox'
 import { halfHeight } from './lens'
 import { dolly, EPSILON, isFiniteVector, pan, pivotPlaneDistance } from './motion'
 import { warnNotFor2D } from './NavigationSettings'
@@ -36,6 +36,7 @@ export class Navigation extends CameraAccess {
   /** What a fit may fill. Asked each time; none is the whole view. */
   freePart: () => ViewPart | null = () => null
 
+  #lastFit: { bounds: Box3; place: Placement } | undefined
   #fitRequested = false
   #homeRequested = false
   #transition: TransitionRequest | null = null
@@ -68,7 +69,14 @@ export class Navigation extends CameraAccess {
     }
     this.setPivotPoint(whole.target)
     this.setPivotSetFlag(true)
+    this.#lastFit = { bounds: bounds.clone(), place: fit }
     return fit
+  }
+
+  /** The view has another shape: what was fitted fills it again, unless somebody has moved it since. */
+  renewFit(): void {
+    if (this.#lastFit && isSamePlace(this.view, this.#lastFit.place))
+      this.fitBounds(true, this.#lastFit.bounds)
   }
 
   /** The level up of a view from a position to a target. */

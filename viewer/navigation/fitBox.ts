@@ -7,6 +7,12 @@ export interface Placement {
   target: Vector3
 }
 
+/** But for rounding. */
+export function isSamePlace(one: Placement, other: Placement): boolean {
+  const slack = 1e-6 * one.position.distanceTo(one.target)
+  return one.position.distanceTo(other.position) <= slack && one.target.distanceTo(other.target) <= slack
+}
+
 /**
  * Steps back from the box along the line of sight until its bounding sphere fills the view.
  * `fov` in degrees, `aspect` is width / height of the screen.

@@ -194,17 +194,17 @@ export class ToolController {
     })
   }
 
-  /** "Home" returns to this view, or to the one on the screen. */
-  recordHomeView(view?: { position: Vector3; target: Vector3 }): void {
+  /** "Home" returns to the view on the screen. */
+  recordHomeView(): void {
     const camera = this.viewer.navigation.getCamera()
     if (!camera) return
     this.gyrel.sync(camera)
-    const home = view ? camera.clone() : camera
-    if (view) {
-      home.position.copy(view.position)
-      home.target.copy(view.target)
-    }
-    this.gyrel.setHomeViewFrom(home)
+    this.gyrel.setHomeViewFrom(camera)
+  }
+
+  /** What was recorded is now seen from elsewhere. */
+  moveHomeView(position: Vector3, target: Vector3): void {
+    this.gyrel.moveHomeView(position, target)
   }
 
   /** The camera has been put somewhere at once: it is on its way to no other view any more. */

@@ -35,9 +35,5 @@ export function markWhole({ impl }: Viewer3D, node: number, on: boolean): void {
  * stays.
  */
 export function showBesidePanels(viewer: Viewer3D): void {
-  const { gyrel, navigation } = viewer
-  const { position, center } = gyrel.initialHomeVector
-  const isMoving = navigation.getTransitionActive() || navigation.getRequestTransition() !== null
-  const isFirstView = navigation.getPosition().equals(position) && navigation.getTarget().equals(center)
-  if (isFirstView && !isMoving && navigation.freePart()) viewer.fitToView()
+  if (viewer.impl.isFileViewShown() && viewer.navigation.freePart()) viewer.fitToView()
 }

@@ -269,6 +269,7 @@ test('on a phone the model begins beside its results, unless a view has been cho
   await open('static', staticStudy())
   opened.page.style.width = '375px'
   viewer.resize()
+  await settled(viewer)
   const { navigation } = viewer
   const eye = () => navigation.getPosition().toArray()
   const first = viewer.getState()
