@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { nextTick } from 'vue'
+import { createApp, nextTick } from 'vue'
 import { forgetDrafts } from '../keepDraft'
 import { runtime } from '../runtime/runtime'
 import { addUrl } from '../settings'
 import { PagePhotos } from './PagePhotos'
+import PhotoPicker from './PhotoPicker.vue'
 import { getModify } from './replacePhoto'
 
 /** What the resource server received, one entry an upload. */
@@ -79,6 +80,19 @@ test('each pick sends its own photos, none too large, and a page holds three in 
   await nextTick()
   // The phone has thrown the page away and loaded it again.
   expect(new PagePhotos().thumbnails.value).toEqual(['/static/file1.jpg', `${addUrl}/static/task/one.jpg`])
+})
+
+test('photos that are picked below a long text come into view', async () => {
+  const photos = new PagePhotos()
+  const form = document.createElement('form')
+  form.style.cssText = 'height: 300px; overflow: auto'
+  form.innerHTML = '<p style="height: 1000px"></p><div></div>'
+  document.body.append(form)
+  createApp(PhotoPicker, { photos }).mount(form.lastElementChild as Element)
+  await capture(photos, await picture('head.png'))
+  const preview = form.querySelector('img') as HTMLElement
+  expect(preview.getBoundingClientRect().bottom).toBeLessThan(form.getBoundingClientRect().bottom)
+  form.remove()
 })
 
 test('a batch waits for slow photos and leaves out those that cannot be read', async () => {
