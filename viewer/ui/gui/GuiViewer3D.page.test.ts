@@ -189,6 +189,28 @@ test('Escape closes one thing at a time, what came last first', async () => {
   }
 })
 
+test('a menu makes way for the next one, and Escape closes it before anything else', async () => {
+  await load('house.vkt')
+  viewer.select((viewer.impl.model?.getRootId() as number) + 1)
+  const menus = ['.explode-submenu', '#toolbar-cameraSubmenuToolSubMenu', '#toolbar-settingsToolSubmenu']
+  const open = () =>
+    menus.filter((menu) => page.querySelector(menu)?.checkVisibility({ visibilityProperty: true }))
+  const [slider, flyOut, settings] = menus
+  // Keys go to where the pointer is.
+  await mouse.move(100, 200)
+  for (const name of ['explodeTool', 'cameraSubmenuTool', 'settingsTool']) buttonOf(name).click()
+  await expect.poll(open).toEqual([slider, settings])
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(open).toEqual([slider])
+  buttonOf('cameraSubmenuTool').click()
+  await expect.poll(open).toEqual([slider, flyOut])
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(open).toEqual([slider])
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(open).toEqual([])
+  expect([isLit('settingsTool'), isLit('explodeTool'), viewer.getSelectionCount()]).toEqual([false, false, 1])
+})
+
 /** A button for a tool that does nothing, unless the viewer has one of that name. */
 function addTool(name: string, about: Partial<ToolButton> = {}): () => void {
   const { toolController } = viewer

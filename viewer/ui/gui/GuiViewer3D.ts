@@ -47,6 +47,7 @@ import {
   showButtonsThatFit,
 } from './layout'
 import { addDivider, addOptionList, addOptionToggle, type SavedRow } from './menuRows'
+import { OpenMenu } from './OpenMenu'
 import { setPanel } from './panelSlots'
 import { SceneInterface } from './sceneInterface'
 import type { PlacedButton } from './toolButton'
@@ -93,6 +94,7 @@ export class GuiViewer3D extends Viewer3D {
   readonly toolButtons = new Map<PlacedButton, Belongings>()
   /** Menus and sliders, and the button that each opens above. */
   readonly popUps = new Map<HTMLElement, Button>()
+  readonly openMenu = new OpenMenu(this)
   centerToolBar: (() => void) | null = null
   explodeSlider: HTMLInputElement | null = null
 

@@ -55,8 +55,7 @@ export function createDebugMenu(gui: GuiViewer3D, button: Button, own: Belonging
   addOptionList(menu, 'Error', ERRORS, 0, (index) => {
     ErrorHandler.reportError(gui.container, (index + 1) as ErrorCode, '')
   })
-  hangOn(gui, button, menu, own)
-  openUnderPointer(button, menu, own)
+  openUnderPointer(button, menu, hangOn(gui, button, menu, own), own)
 }
 
 export const STATISTICS = 'Model statistics'
@@ -66,16 +65,20 @@ export function addStatisticsRow(gui: GuiViewer3D, menu: Element): void {
 }
 
 /** It stays open while something in it has the focus: an open list lies over the button. */
-function openUnderPointer(button: Button, menu: HTMLElement, { signal }: Belongings): void {
+function openUnderPointer(
+  button: Button,
+  menu: HTMLElement,
+  turn: (opens: boolean) => void,
+  { signal }: Belongings,
+): void {
   const { container } = button
-  const show = (isOpen: boolean) => menu.classList.toggle('kelv-hidden', !isOpen)
   if (isTouchDevice()) {
-    button.onClick = () => menu.classList.toggle('kelv-hidden')
+    button.onClick = () => turn(menu.classList.contains('kelv-hidden'))
     return
   }
-  container.addEventListener('mouseenter', () => show(true), { signal })
-  container.addEventListener('mouseleave', () => show(menu.contains(document.activeElement)), { signal })
-  menu.addEventListener('focusout', () => show(container.matches(':hover')), { signal })
+  container.addEventListener('mouseenter', () => turn(true), { signal })
+  container.addEventListener('mouseleave', () => turn(menu.contains(document.activeElement)), { signal })
+  menu.addEventListener('focusout', () => turn(container.matches(':hover')), { signal })
 }
 
 /** How much is loaded, and how fast it is drawn. */

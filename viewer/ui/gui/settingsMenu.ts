@@ -26,16 +26,11 @@ export function createSettingsMenu(gui: GuiViewer3D, kind: SceneKind, button: Bu
     addLink(menu, key, () => {
       toggleTab(gui, tab)
       // A mouse raises the panel by pointing at it. A finger can't, and the menu lies over it.
-      if (isTouchDevice()) show(false)
+      if (isTouchDevice()) turn(false)
     })
   })
-  hangOn(gui, button, menu, own)
-  const show = (isOpen: boolean) => {
-    menu.classList.toggle('kelv-hidden', !isOpen)
-    button.setState(isOpen ? Button.State.ACTIVE : Button.State.INACTIVE)
-  }
-  show(false)
-  button.onClick = () => show(menu.classList.contains('kelv-hidden'))
+  const turn = hangOn(gui, button, menu, own)
+  button.onClick = () => turn(menu.classList.contains('kelv-hidden'))
 }
 
 function addAppearance(gui: GuiViewer3D, menu: HTMLElement, own: Belongings): void {
@@ -86,15 +81,32 @@ export function makeMenu(id: string): HTMLUListElement {
   return menu
 }
 
-/** Its width is settled by its texts before the button makes it narrow. */
-export function hangOn(gui: GuiViewer3D, button: Button, menu: HTMLElement, own: Belongings): void {
+/** Its width is settled by its texts before the button makes it narrow. Answers what opens and closes it. */
+export function hangOn(
+  gui: GuiViewer3D,
+  button: Button,
+  menu: HTMLElement,
+  own: Belongings,
+): (opens: boolean) => void {
   gui.container.append(menu)
   menu.style.width = `${menu.getBoundingClientRect().width}px`
   button.container.append(menu)
   gui.popUps.set(menu, button)
   placeAbove(menu, button, gui.container)
+  const show = (isOpen: boolean) => {
+    menu.classList.toggle('kelv-hidden', !isOpen)
+    button.setState(isOpen ? Button.State.ACTIVE : Button.State.INACTIVE)
+  }
+  const turn = (opens: boolean) => {
+    if (opens !== menu.classList.contains('kelv-hidden')) return
+    if (!opens) return gui.openMenu.close()
+    gui.openMenu.set(() => show(false))
+    show(true)
+  }
   own.add(() => {
+    turn(false)
     gui.popUps.delete(menu)
     menu.remove()
   })
+  return turn
 }

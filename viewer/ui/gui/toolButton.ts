@@ -101,7 +101,14 @@ function makeButton(gui: GuiViewer3D, record: ToolButton, group: ToolButton['gro
   if (tip) button.setToolTip(tip)
   button.setIcon(icon)
   if (onClick) button.onClick = onClick
-  if (button instanceof ComboButton) for (const choice of choices) button.addControl(choice.button)
+  if (button instanceof ComboButton) {
+    const { subMenu } = button
+    for (const choice of choices) button.addControl(choice.button)
+    subMenu.addEventListener(ComboButton.Event.VISIBILITY_CHANGED, ({ isVisible }) => {
+      if (isVisible) gui.openMenu.set(() => subMenu.setVisible(false))
+      else gui.openMenu.close()
+    })
+  }
   const state = record.switches ?? (tool ? toolSwitch(gui, tool, group) : undefined)
   return { record, button, state, choices }
 }
@@ -156,7 +163,7 @@ function connect(
 }
 
 /** Also when a drag holds on to the tool, the key closes nothing else. */
-function endByEscape(own: Belongings, id: string, { isOn, turn }: Switch): void {
+export function endByEscape(own: Belongings, id: string, { isOn, turn }: Switch): void {
   const onRelease = () => {
     const wasOn = isOn()
     if (wasOn) turn(false, false)

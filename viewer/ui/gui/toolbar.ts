@@ -1,7 +1,7 @@
 import type { Belongings } from '../../core/Belongings'
 import { element } from '../../foundation/dom'
 import { runtime } from '../../foundation/runtime'
-import type { Button } from '../toolbar/Button'
+import { Button } from '../toolbar/Button'
 import { ControlGroup } from '../toolbar/ControlGroup'
 import { RadioButtonGroup } from '../toolbar/RadioButtonGroup'
 import { ToolBar } from '../toolbar/ToolBar'
@@ -9,7 +9,7 @@ import type { GuiViewer3D, SettingsButton } from './GuiViewer3D'
 import { placeAbove } from './layout'
 import { giveUpFocus } from './menuRows'
 import { followPanel } from './panelSlots'
-import { placeButton, type ToolButton } from './toolButton'
+import { endByEscape, placeButton, type ToolButton } from './toolButton'
 
 /** The groups that extensions put their buttons into. */
 export const TOOLBAR = {
@@ -55,6 +55,7 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
   popUp.addEventListener('click', (event) => event.stopPropagation())
   popUp.style.display = 'none'
 
+  const isOn = () => popUp.style.display === 'block'
   const turn = (opens: boolean) => {
     popUp.style.display = opens ? 'block' : 'none'
     if (opens) placeAbove(popUp, button, gui.container)
@@ -72,10 +73,11 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
     tip: 'Explode model',
     icon: 'kelv-icon-explode',
     isFirst: true,
-    switches: { isOn: () => popUp.style.display === 'block', turn },
+    switches: { isOn, turn },
     widerThan: 310,
     beside: [],
   })
+  endByEscape(own, EXPLODE_BUTTON, { isOn, turn: () => button.setState(Button.State.INACTIVE) })
   gui.modelTools.container.append(popUp)
   gui.popUps.set(popUp, button)
   gui.explodeSlider = slider
