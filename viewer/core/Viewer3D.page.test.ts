@@ -97,6 +97,7 @@ test('a house fills the phone however it is held, and stays where somebody has m
     const turned = heard(viewer, 'viewerResize')
     viewer.resize()
     await turned
+    expect(viewer.toolController.cameraUpdated, 'moved as by a hand').toBe(false)
   }
   const { navigation } = viewer
   viewer.setQualityLevel(false, false)

@@ -341,6 +341,8 @@ export class FrameLoop {
     // By now the panels have found their new places, too.
     engine.renewFileView()
     engine.api.navigation.renewFit()
+    // No hand has moved it: an animation plays on.
+    engine.api.navigation.updateCamera()
   }
 
   private updateAnimations(timeStamp: number): boolean {
