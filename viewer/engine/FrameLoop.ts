@@ -188,7 +188,9 @@ export class FrameLoop {
   private waitsForPrograms(): boolean {
     if (this.hasShownModel) return false
     const { model } = this.engine
-    const waits = !model?.isLoadDone() && this.engine.glrenderer().isLinking()
+    const isLinking = this.engine.glrenderer().isLinking()
+    if (!isLinking) this.engine.renderer().rehearse()
+    const waits = !model?.isLoadDone() && isLinking
     this.hasShownModel = model !== null && !waits
     return waits
   }

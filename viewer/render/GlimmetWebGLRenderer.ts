@@ -214,6 +214,15 @@ export class GlimmetWebGLRenderer {
     return !this.isContextLost() && this.gpu.programs.isLinking()
   }
 
+  /** What is drawn meanwhile fills a single pixel of its target. */
+  onOnePixel(draw: () => void): void {
+    const { context: gl } = this
+    gl.enable(gl.SCISSOR_TEST)
+    gl.scissor(0, 0, 1, 1)
+    draw()
+    gl.disable(gl.SCISSOR_TEST)
+  }
+
   /** After someone else has used the context. */
   resetGLState(): void {
     this.gpu.state.reset()

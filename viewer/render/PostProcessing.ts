@@ -125,6 +125,23 @@ export class PostProcessing {
     })
   }
 
+  /**
+   * Drivers finish a program only at its first draw. So each step of a picture with occlusion draws once, with nothing to
+   * show for it.
+   */
+  rehearse(
+    renderer: GlimmetWebGLRenderer,
+    targets: RenderTargets,
+    { antialias }: RenderContextSettings,
+  ): void {
+    const { color, post1 } = targets
+    if (!color || !post1) return
+    this.occlude(renderer, targets, true)
+    this.compose.render(renderer, post1, color)
+    if (antialias) this.fxaa.render(renderer, post1, color)
+    this.sceneChanged()
+  }
+
   dispose(): void {
     for (const pass of [this.compose, this.cel, this.fxaa, this.copy, ...this.occlusion.passes])
       pass.dispose()

@@ -43,6 +43,7 @@ export class RenderContext extends LookOperations {
   /** Something stands before the background. Nothing else can be dark in its corners. */
   private hasSurfaces = false
   private isLeakTold = false
+  private hasRehearsed = false
   /** Known as soon as a GPU that isn't lost was asked. */
   private canDrawDepths: boolean | undefined
 
@@ -121,6 +122,14 @@ export class RenderContext extends LookOperations {
     const { settings } = this
     this.setSize(settings.logicalWidth ?? 0, settings.logicalHeight ?? 0)
     this.renderer?.prepare(this.post.materials(settings))
+  }
+
+  /** Lets the driver finish the programs of the full-screen steps while there is nothing to show. */
+  rehearse(): void {
+    const { renderer, post, targets, settings } = this
+    if (this.hasRehearsed || !renderer || !settings.sao) return
+    this.hasRehearsed = true
+    renderer.onOnePixel(() => post.rehearse(renderer, targets, settings))
   }
 
   /** A GPU that is lost says no to everything. */

@@ -116,6 +116,19 @@ class Picture {
 }
 
 describe.each(CONTEXTS)('%s', (kind) => {
+  test('a rehearsal of the full-screen steps leaves nothing in the picture', () => {
+    const [unprepared, rehearsed] = [false, true].map((isRehearsed) => {
+      if (isRehearsed) renderer.dispose()
+      const picture = new Picture(kind, { sao: true, antialias: true })
+      if (isRehearsed) picture.context.rehearse()
+      picture.add([{ matrix: boxAt(0, 0, 0) }, { matrix: boxAt(1, 0, 1) }], () => glow(0xff0000))
+      picture.begin()
+      picture.drawPhase(RENDER_NORMAL)
+      return picture.shown()
+    })
+    expect(rehearsed).toEqual(unprepared)
+  })
+
   test('what each state of a part leaves in the targets', () => {
     const picture = new Picture(kind, { sao: true })
     const columns = { normal: -4, highlighted: -2, hidden: 0, off: 2, background: 4 }

@@ -86,17 +86,17 @@ export class Programs {
 
   private isBusy(): boolean {
     const { gl } = this.device
-    if (this.device.isWebGL2) {
-      if (!this.fence) {
-        this.fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0)
-        gl.flush()
-      }
-      if (this.fence && gl.getSyncParameter(this.fence, gl.SYNC_STATUS) !== gl.SIGNALED) return true
+    if (this.device.has('KHR_parallel_shader_compile')) {
+      return [...this.started.values()].some(
+        ({ handle }) => !gl.getProgramParameter(handle, COMPLETION_STATUS_KHR),
+      )
     }
-    if (!this.device.has('KHR_parallel_shader_compile')) return false
-    return [...this.started.values()].some(
-      ({ handle }) => !gl.getProgramParameter(handle, COMPLETION_STATUS_KHR),
-    )
+    if (!this.device.isWebGL2) return false
+    if (!this.fence) {
+      this.fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0)
+      gl.flush()
+    }
+    return this.fence !== null && gl.getSyncParameter(this.fence, gl.SYNC_STATUS) !== gl.SIGNALED
   }
 
   private register(material: ViewerMaterial): Map<number, Held> {
