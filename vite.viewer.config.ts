@@ -1,4 +1,5 @@
 import { defineConfig } from 'vite'
+import { asciiStyles } from './tools/build/asciiStyles.ts'
 import { bareShaders } from './tools/build/bareShaders.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
 import { workerScript } from './tools/build/workerScript.ts'
@@ -7,7 +8,7 @@ import { LIBRARY_NAME } from './viewer/foundation/libraryName.ts'
 /** The viewer library as one classic script, for host pages of other people. */
 export default defineConfig({
   publicDir: false,
-  plugins: [workerScript(), bareShaders(), viewerRoot()],
+  plugins: [workerScript(), bareShaders(), asciiStyles(), viewerRoot()],
   build: {
     outDir: 'dist/viewer',
     emptyOutDir: true,

@@ -100,7 +100,9 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     const resource = (getResourceUrl as (path: string) => string)('a.png')
     const names = Object.keys(Viewing)
     const own = [host.auth, host.Gyrel]
-    return { callsAtOnce, calls, env, hasLogger: Boolean(logger), root, resource, own, names, area }
+    document.body.innerHTML = '<div class="kelv-button-arrow"><div class="kelv-button-icon"></div></div>'
+    const arrow = getComputedStyle(document.querySelector('.kelv-button-icon') as Element, '::before').content
+    return { callsAtOnce, calls, env, hasLogger: Boolean(logger), root, resource, own, names, area, arrow }
   })
 
   expect(outcome).toEqual({
@@ -112,6 +114,7 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     resource: '/mine/a.png?v=v2.5',
     own: ['own', 'own'],
     area: '2 m²',
+    arrow: '"▴"',
     names: expect.arrayContaining([
       'EventDispatcher',
       'KeyCode',
