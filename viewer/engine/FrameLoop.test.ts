@@ -207,6 +207,21 @@ test('the shadow stays until the next one is done, which takes several pictures,
   expect(after).toEqual(['', '', '', 'postprocess', 'renderShadow composeFinalFrame', ''])
 })
 
+test('where a floor was hidden no old shadow is drawn, which would be black there', () => {
+  const { engine, calls, frame } = engineWithModel()
+  const drawsShadow = () => {
+    frame()
+    return calls.includes('renderShadow')
+  }
+  const drawsShadowWithout = (fragId: number) => {
+    engine.visibilityManager.hide(engine.model!.getFragmentList().getDbId(fragId))
+    return drawsShadow()
+  }
+  expect([drawsShadowWithout(PARTS.length / 2), drawsShadowWithout(PARTS.length - 1)]).toEqual([true, false])
+  // The next one comes with a new picture, below the ghosts.
+  expect([drawsShadow(), drawsShadow(), drawsShadow()]).toEqual([false, true, false])
+})
+
 test('a reflection is finished with the shadow that lies on it', () => {
   const { engine, frame } = engineWithModel()
   const isValid = vi.fn(() => false)

@@ -1,8 +1,9 @@
-import { type Color, Vector3 } from '../foundation/three'
+import { Box3, type Color, Vector3 } from '../foundation/three'
 import type { GroundReflection } from '../render/passes/GroundReflection'
 import type { GroundShadow } from '../render/passes/GroundShadow'
 import type { RenderTarget } from '../render/RenderTarget'
 import type { RenderBatch } from '../scene/RenderBatch'
+import { HIDE_EVENT, ISOLATE_EVENT } from '../shared/eventNames'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 type Batches = (RenderBatch | undefined)[]
@@ -72,6 +73,8 @@ export class GroundEffects {
   /** What casts the shadow has changed since it was begun. */
   private isShadowOld = true
   private isDrawingShadow = false
+  /** What casts the latest shadow that was begun. */
+  private readonly casters = new Box3()
   /** As `setTransform` of the shadow takes it. */
   private shadowPlace: Parameters<GroundShadow['setTransform']> | undefined
   /** Drawn into the current picture already. */
@@ -84,6 +87,7 @@ export class GroundEffects {
 
   constructor(private readonly engine: Viewer3DImpl) {
     this.shadow = engine.parts.createShadow(engine.glrenderer())
+    for (const type of [HIDE_EVENT, ISOLATE_EVENT]) engine.api.addEventListener(type, this.dropHiddenFloor)
   }
 
   hasReflection(): boolean {
@@ -140,7 +144,8 @@ export class GroundEffects {
     if (!this.shadowDrawing.continue((batch) => shadow.renderIntoShadow(batch))) return false
     this.isDrawingShadow = false
     shadow.postprocess()
-    if (this.shadowRendered && !this.reflection) {
+    // Ghosts lie over it.
+    if ((this.shadowRendered || !queue.areAllVisible()) && !this.reflection) {
       engine.loop.redrawUnseen()
       return false
     }
@@ -148,9 +153,17 @@ export class GroundEffects {
     return true
   }
 
+  /** Below a floor the shadow is black: it must not show when that is hidden. */
+  private readonly dropHiddenFloor = () => {
+    if (this.engine.getVisibleBounds().containsBox(this.casters)) return
+    this.shadow.forget()
+    this.isDrawingShadow = false
+  }
+
   private beginShadow(): void {
     this.isShadowOld = false
     this.isDrawingShadow = true
+    this.casters.copy(this.engine.getVisibleBounds())
     if (this.shadowPlace) this.shadow.setTransform(...this.shadowPlace)
     this.shadow.clear()
     this.shadowDrawing.restart(this.engine.modelQueue().getGeomScenes())
@@ -244,6 +257,9 @@ export class GroundEffects {
   }
 
   dtor(): void {
+    for (const type of [HIDE_EVENT, ISOLATE_EVENT]) {
+      this.engine.api.removeEventListener(type, this.dropHiddenFloor)
+    }
     this.dropReflection()
     this.shadow.dispose()
   }
