@@ -336,7 +336,7 @@ export class MaterialManager {
 /** A material as it will be with its textures: that takes other programs. Geometry may turn a pattern into relief. */
 function dressed(material: PackageMaterial, data: PackageData): ViewerMaterial[] {
   const flat = withEmptyTextures(material, data) as PackageMaterial & AnyPhong
-  if (!flat.map || flat.bumpMap || flat.nuvexType) return [flat]
+  if (!flat.map || flat.bumpMap || !showsPatterns(flat)) return [flat]
   return [flat, Object.assign(flat.clone(), { bumpMap: flat.map })]
 }
 
@@ -344,10 +344,15 @@ function isTextured(material: ViewerMaterial): material is PackageMaterial {
   return ((material as Partial<PackageMaterial>).textureMaps?.size ?? 0) > 0
 }
 
-/** A pattern that repeats, such as bricks, stands out of the surface as well. */
+/** Library materials have a relief of their own or none, and without a depth there is nothing to see. */
+function showsPatterns({ nuvexType, bumpScale }: AnyPhong): boolean {
+  return !nuvexType && Boolean(bumpScale)
+}
+
+/** A pattern that repeats, such as bricks, stands out of the surface as well, whether its picture is there or not. */
 function usePatternAsRelief(material: AnyPhong): void {
-  const { map, bumpMap, nuvexType, textureMaps } = material
-  if (nuvexType) return
+  const { map, bumpMap, textureMaps } = material
+  if (!showsPatterns(material)) return
   const ref = textureMaps?.get('map')
   if (ref && !textureMaps?.has('bumpMap')) textureMaps?.set('bumpMap', ref)
   if (map && !bumpMap) {

@@ -7,7 +7,7 @@ import type { MaterialAsset } from './materialDefinition'
 
 /** A texture that a material waits for. */
 export interface TextureMapRef {
-  /** The material's field that receives it. */
+  /** The use that it is loaded for. A field of the material may borrow the texture of another one. */
   mapName: string
   uri: string
   textureObj: MaterialAsset

@@ -9,7 +9,7 @@ import { texturePath } from './textureAddress'
 
 /** One picture in one use: the same picture as colour and as relief, or in two sizes, is loaded twice. */
 interface CachedTexture {
-  users: { material: ViewerMaterial; mapName: string }[]
+  users: { material: ViewerMaterial; field: string }[]
   /** Absent until the picture is there. */
   texture?: Texture
 }
@@ -24,11 +24,11 @@ export class TextureCache {
   /** Fetches what a material waits for, unless another one has asked already. */
   load(material: PackageMaterial, data: PackageData): void {
     if (!('Image' in globalThis)) return
-    for (const ref of material.textureMaps.values()) {
+    for (const [field, ref] of material.textureMaps) {
       const { mapName, uri, textureObj } = ref
       const key = `${mapName} ${uri} ${JSON.stringify(textureObj.properties)}`
       const known = this.entries.get(data, key)
-      const user = { material, mapName }
+      const user = { material, field }
       if (known?.texture) {
         giveTexture(user, known.texture)
         material.needsUpdate = true
@@ -79,10 +79,10 @@ export class TextureCache {
 /** A copy as the material will be when its textures are there. */
 export function withEmptyTextures(material: PackageMaterial, data: PackageData): PackageMaterial {
   const copy = material.clone()
-  for (const { mapName, textureObj, isOmbrel } of material.textureMaps.values()) {
+  for (const [field, { textureObj, isOmbrel }] of material.textureMaps) {
     const texture = new Texture()
     MaterialConverter.convertTexture(textureObj, texture, sceneUnitOf(data), isOmbrel)
-    giveTexture({ material: copy, mapName }, texture)
+    giveTexture({ material: copy, field }, texture)
   }
   return copy
 }
@@ -91,6 +91,6 @@ function sceneUnitOf({ materials }: PackageData): string | undefined {
   return (materials?.scene as { SceneUnit?: string } | undefined)?.SceneUnit
 }
 
-function giveTexture({ material, mapName }: CachedTexture['users'][0], texture: Texture): void {
-  Object.assign(material, { [mapName]: texture })
+function giveTexture({ material, field }: CachedTexture['users'][0], texture: Texture): void {
+  Object.assign(material, { [field]: texture })
 }

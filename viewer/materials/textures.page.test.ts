@@ -2,6 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { materialManager, packageOf, simpleMaterial } from '../../test/fixtures/materialManager'
 import type { PhongMaterial } from '../render/PhongMaterial'
 import type { MaterialMap } from '../render/ViewerMaterial'
+import { JovBufferGeometry } from '../scene/JovBufferGeometry'
 import type { PackageData } from '../scene/PackageData'
 import type { MaterialDefinition } from '../shared/modelPackage'
 import type { PackageOmbrelMaterial } from './PackageMaterial'
@@ -56,6 +57,29 @@ it('materials share a picture, and are drawn with it from the next frame', async
   host.redraw.mockClear()
   manager.updateMaterials()
   expect(host.redraw).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['before', 0.5, true],
+  ['after', 0.5, true],
+  ['before', 0, false],
+])('bricks whose geometry comes %s their picture, with a depth of %d', async (order, depth, isRelief) => {
+  const { manager } = materialManager()
+  const scalars = { generic_bump_amount: { values: [depth] } }
+  const wall = simpleMaterial({ properties: { scalars } }, { generic_diffuse: await picture(8, 8) })
+  const data = packageOf({ wall }, { basePath: '' })
+  manager.convertMaterials(data)
+  const material = manager.findMaterial(data, 'wall') as PhongMaterial
+  const takeGeometry = () => {
+    const geometry = new JovBufferGeometry()
+    geometry.attributes.uv = { itemSize: 2, bytesPerItem: 4, normalize: false, isPattern: true }
+    manager.applyGeometryFlagsToMaterial(material, geometry)
+  }
+  if (order === 'before') takeGeometry()
+  manager.loadTextures(data)
+  await expect.poll(() => material.map).toBeTruthy()
+  if (order === 'after') takeGeometry()
+  expect(material.bumpMap).toBe(isRelief ? material.map : null)
 })
 
 it('a model that is unloaded while its textures load gets none', async () => {
