@@ -1,7 +1,6 @@
 import { fetchSettings, recordAsset } from '../foundation/pageRequests'
 import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
-import { Matrix4 } from '../foundation/three'
 import type { DrawingData } from '../scene/DrawingData'
 import { meshToGeometry } from '../scene/meshToGeometry'
 import { RenderModel } from '../scene/RenderModel'
@@ -184,7 +183,7 @@ export class DrawingLoad {
     const { model, host } = this
     if (!model) return
     const data = model.getData() as DrawingData
-    data.bbox.copy(placedBox(portion.bbox, this.order.options.placementTransform))
+    data.bbox.copy(placedBox(portion.bbox, data.placement))
     const hasNewBackground = data.bgColor !== portion.bgColor
     data.bgColor = portion.bgColor
     if (portion.damaged) this.failure ??= DAMAGED
@@ -213,7 +212,7 @@ export class DrawingLoad {
   /** Mesh i of the drawing becomes fragment i of the model. */
   private takeMesh(model: RenderModel, mesh: DrawingMesh, fragId: number): void {
     const { host } = this
-    const { fragments, modelScale } = model.getData() as DrawingData
+    const { fragments, modelScale, placement } = model.getData() as DrawingData
     fragments.fragId2dbId[fragId] = mesh.dbIds
     for (const dbId of mesh.dbIds) {
       const known = fragments.dbId2fragId.get(dbId)
@@ -223,7 +222,7 @@ export class DrawingLoad {
     const geometry = meshToGeometry(mesh, true)
     model.getGeometryList().addGeometry(geometry)
     const info = host.setupDrawingMesh(model, geometry, { ...mesh.material, modelScale })
-    model.setFragment(fragId, { ...info, matrix: this.order.options.placementTransform ?? new Matrix4() })
+    model.setFragment(fragId, { ...info, matrix: placement })
     // Only now: a fragment that was announced before keeps its flags, and this one had none.
     fragments.length = fragId + 1
     fragments.numLoaded++

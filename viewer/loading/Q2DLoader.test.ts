@@ -55,7 +55,9 @@ test.each([
   ['compressed', { compressed: true }],
 ])('a %s drawing tells its steps in order and leaves only the property worker', async (_, choices) => {
   const workers = new MemoryWorkers(filesOf(PLAN, choices))
-  const placementTransform = new Matrix4().makeScale(2, 2, 2).setPosition(100, 0, 0)
+  // Classic pages have no matrices to give, but records like them.
+  const { elements } = new Matrix4().makeScale(2, 2, 2).setPosition(100, 0, 0)
+  const placementTransform = { elements } as Matrix4
   const { host, loader } = startLoad({ placementTransform, modelSpace: true })
   await workers.deliverAll()
   const steps = host.heard.filter((step) => !/^\d+ %|^background/.test(step))

@@ -9,8 +9,11 @@ import { NOTHING_LOADED } from './toPackageData'
 export function toDrawingData(
   drawing: Q2D & Partial<Q2DCumulativeProps>,
   { urn, basePath, trustedUrl }: ModelSource,
-  placement: Matrix4 | undefined,
+  placementTransform?: Matrix4,
 ): DrawingData {
+  const placement = new Matrix4()
+  // A host page may have given null, or a plain record with the elements.
+  if (placementTransform) placement.copy(placementTransform)
   return {
     maxObjectNumber: 0,
     viewports: [0],
@@ -19,8 +22,8 @@ export function toDrawingData(
     stringDbIds: [],
     ...drawing,
     bbox: placedBox(drawing.bbox, placement),
-    placement: placement ?? new Matrix4(),
-    modelScale: placement?.getMaxScaleOnAxis() ?? 1,
+    placement,
+    modelScale: placement.getMaxScaleOnAxis(),
     fragments: {
       length: 0,
       numLoaded: 0,
@@ -48,7 +51,7 @@ export function toDrawingData(
 }
 
 /** A box of the page, in the world. */
-export function placedBox({ min, max }: Box3Record, placement: Matrix4 | undefined): Box3 {
+export function placedBox({ min, max }: Box3Record, placement: Matrix4): Box3 {
   const box = new Box3(new Vector3(min.x, min.y, min.z), new Vector3(max.x, max.y, max.z))
-  return placement ? box.applyMatrix4(placement) : box
+  return box.applyMatrix4(placement)
 }
