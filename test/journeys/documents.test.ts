@@ -5,7 +5,7 @@ test('documents are listed and can be fetched, unless their address is none', as
   const { projectNo: projectno, members } = await servers.addProject({
     projectName: '文件测试',
     members: [{ name: '王丽' }],
-    contracts: [{ file: 'javascript:alert(1)//a.pdf' }, { file: '合同/二期/施工合同.docx' }],
+    contracts: [{ file: 'javascript:alert(1)//a.pdf' }, { file: '合同/1#楼/完成80%.docx' }],
     drawings: [{ file: 'https://files.example/plans/v1.2/一层' }],
   })
   const phone = await openPhone()
@@ -15,13 +15,13 @@ test('documents are listed and can be fetched, unless their address is none', as
     phone
       .locator('main li a')
       .evaluateAll((links) =>
-        (links as HTMLAnchorElement[]).map(({ href, download }) => [decodeURI(href), download]),
+        (links as HTMLAnchorElement[]).map(({ href, download }) => [decodeURIComponent(href), download]),
       )
 
   await phone.goto('/view/contract.html')
   await phone.getByText('合同列表').waitFor()
-  expect(await rows()).toEqual(['施工合同王丽.docx下载文件', 'a王丽.pdf'])
-  expect(await links()).toEqual([[`${new URL(phone.url()).origin}/合同/二期/施工合同.docx`, '施工合同.docx']])
+  expect(await rows()).toEqual(['完成80%王丽.docx下载文件', 'a王丽.pdf'])
+  expect(await links()).toEqual([[`${new URL(phone.url()).origin}/合同/1#楼/完成80%.docx`, '完成80%.docx']])
   await phone.getByRole('button', { name: '上传合同文件' }).tap()
   await answer(phone, '上传')
   const refusal = { success: false, message: '项目已归档' }
