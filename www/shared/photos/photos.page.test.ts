@@ -62,7 +62,7 @@ async function dismiss(text: string): Promise<void> {
 
 test('each pick sends its own photos, none too large, and a page holds three in all', async () => {
   const photos = new PagePhotos()
-  await pick(photos, await picture('a.png'), await picture('a.png'))
+  await pick(photos, await picture('1#,2.png'), await picture('1#,2.png'))
   await capture(photos, await picture('head.png', 'image/png', 4000))
   expect(uploads.map(({ path }) => path)).toEqual(['/file/uploadFileList', '/res/uploadFile'])
   expect(files(uploads[0].form).map(([part]) => part)).toEqual(['file', 'file1'])
@@ -70,7 +70,7 @@ test('each pick sends its own photos, none too large, and a page holds three in 
 
   const sent = uploads.flatMap(({ form }) => files(form).map(([, file]) => file))
   expect(new Set(sent.map(({ name }) => name)).size).toBe(3)
-  for (const { name } of sent) expect(name).toMatch(/^(a|head)\d{4}_\d+_\d+_\d+_\d+.*\.jpg$/)
+  for (const { name } of sent) expect(name).toMatch(/^(1__2|head)\d{4}_\d+_\d+_\d+_\d+.*\.jpg$/)
   const widths = await Promise.all(sent.map(async (file) => (await createImageBitmap(file)).width))
   expect(widths).toEqual([40, 40, 1920])
 

@@ -14,14 +14,15 @@ export type Folder = 'task/' | '/client/settings/icon/'
 
 /** Sends one photo and answers its public address. Rejects with a text for the user. */
 export async function uploadPhoto(photo: File, folder: Folder, tell: Tell): Promise<string> {
-  const [base, extension] = splitName(photo.name)
+  const name = plainName(photo)
+  const [base, extension] = splitName(name)
   const stamped = `${base}${uniqueStamp()}`
   const form = new FormData()
   if (/^(jpg|png)$/i.test(extension)) {
-    form.append('file', await compress(photo, 40, `${stamped}${photo.name}`))
+    form.append('file', await compress(photo, 40, `${stamped}${name}`))
     form.append('baseurl', folder)
   } else {
-    form.append('file', photo, `${stamped}${photo.name}`)
+    form.append('file', photo, `${stamped}${name}`)
     form.append('baseurl', folder)
     form.append('name', stamped)
   }
@@ -41,7 +42,7 @@ export function createUpload(photos: File[], tell: Tell): Promise<string> {
 }
 
 export function compressForBatch(photo: File): Promise<File> {
-  const [base, extension] = splitName(photo.name)
+  const [base, extension] = splitName(plainName(photo))
   return compress(photo, 80, `${base}${uniqueStamp()}.${extension}`)
 }
 
@@ -65,6 +66,11 @@ function isStored(path: string): boolean {
 /** Two phones can load a page at the same minute and second, and one page can send a photo twice. */
 function uniqueStamp(): string {
   return `${ymdhms}${randomHex(4)}`
+}
+
+/** A server may keep the name: then it stands in an address, and that in a list with commas. */
+function plainName({ name }: File): string {
+  return name.replace(/[^\p{L}\p{N}._-]/gu, '_')
 }
 
 function splitName(name: string): [base: string, extension: string] {
