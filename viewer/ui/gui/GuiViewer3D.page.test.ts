@@ -146,6 +146,12 @@ test('a load that fails leaves an interface that the next one can use', async ()
   expect(buttons()).toEqual(FOR_3D)
 })
 
+test('a viewer that has not started tells so to whoever loads a model', () => {
+  const onError = vi.fn()
+  new GuiViewer3D(page).loadModel('/data/models/house.vkt', null, undefined, onError)
+  expect(onError).toHaveBeenCalledWith(1, 'The viewer has not started, or it has ended.')
+})
+
 test.each([
   ['plan.Q2D', null, '2d'],
   ['a.q2d/b.vkt', null, '3d'],

@@ -249,7 +249,7 @@ export class GuiViewer3D extends Viewer3D {
       },
       (...error) => {
         settle()
-        this.progressbar.setPercent(100)
+        this.progressbar?.setPercent(100)
         onError?.(...error)
       },
     )
