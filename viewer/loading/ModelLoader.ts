@@ -29,7 +29,7 @@ export abstract class ModelLoader extends FileLoader {
   /** Answers false while a load is under way. Otherwise one of the two callbacks follows, never at once. */
   override loadFile(
     path: string,
-    options: LoadOptions = {},
+    givenOptions: LoadOptions = {},
     onSuccess?: LoadSuccess,
     onError?: LoadErrorCallback,
   ): boolean {
@@ -39,6 +39,7 @@ export abstract class ModelLoader extends FileLoader {
     }
     this.dtor()
     const address = path.includes('urn:') ? decodeText(path) : path
+    const options = withoutNulls(givenOptions)
     this.vktUrn = urnOf(address)
     this.load = this.prepare({
       path: address,
@@ -61,6 +62,11 @@ export abstract class ModelLoader extends FileLoader {
   }
 
   protected abstract prepare(order: LoadOrder): ModelLoad
+}
+
+/** Host pages write null for what they don't give. */
+function withoutNulls(options: LoadOptions): LoadOptions {
+  return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== null))
 }
 
 /** The last part of the name in an address of the viewing service; other addresses stand for themselves. */

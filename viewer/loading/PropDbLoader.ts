@@ -57,11 +57,11 @@ export class PropDbLoader implements PropertyClient {
     if (this.state !== 'idle') return
     this.state = 'loading'
     const { basePath, trustedUrl, propertydb, fragments } = this.model.getData()
-    const usesSharedPath = this.sharedDbPath !== undefined && propertydb.values.length === 0
-    const url = usesSharedPath ? pathToURL(this.sharedDbPath as string) : pathToURL(basePath)
-    if (usesSharedPath) stderr(`Using shared property db: ${url}`)
-    this.isShared = usesSharedPath
-    this.worker = usesSharedPath ? sharedWorker(url) : startWorker()
+    const sharedPath = propertydb.values.length === 0 ? this.sharedDbPath : ''
+    const url = pathToURL(sharedPath || basePath)
+    if (sharedPath) stderr(`Using shared property db: ${url}`)
+    this.isShared = Boolean(sharedPath)
+    this.worker = sharedPath ? sharedWorker(url) : startWorker()
     this.ask(
       {
         operation: 'GET_OBJECT_TREE',

@@ -7,6 +7,7 @@ import { recordingHost } from '../../test/fixtures/recordingHost'
 import { box, tinyPackage } from '../../test/fixtures/tinyPackage'
 import type { RenderModel } from '../scene/RenderModel'
 import type { Vector3Record } from '../shared/vectors'
+import type { LoadOptions } from './LoadOptions'
 import { readAhead } from './packageWorkers'
 import { VktLoader } from './VktLoader'
 
@@ -90,6 +91,20 @@ test('a load tells its steps in order and leaves only the property worker', asyn
   expect(model.getGeomScenes().length).toBeGreaterThan(1)
   loader.dtor()
   expect(workers.alive).toBe(0)
+})
+
+test('options that a host page leaves null are not given', async () => {
+  const workers = new MemoryWorkers(files())
+  const host = recordingHost()
+  const loader = new VktLoader(host)
+  // Only then is there a use for a common property database.
+  loader.interceptManifest = (manifest) => {
+    manifest.assets = manifest.assets.filter(({ type }) => !type.includes('.Property'))
+  }
+  const options = { placementTransform: null, bvhOptions: null, sharedPropertyDbPath: null }
+  loader.loadFile('/models/tiny.vkt', options as unknown as LoadOptions)
+  await workers.deliverAll()
+  expect(host.heard).toEqual(expect.arrayContaining(['complete', 'propertyDbLoaded']))
 })
 
 test('with a pack missing the model stays, with a hole and one error', async () => {

@@ -9,11 +9,10 @@ import { NOTHING_LOADED } from './toPackageData'
 export function toDrawingData(
   drawing: Q2D & Partial<Q2DCumulativeProps>,
   { urn, basePath, trustedUrl }: ModelSource,
-  placementTransform?: Matrix4,
+  placementTransform = new Matrix4(),
 ): DrawingData {
-  const placement = new Matrix4()
-  // A host page may have given null, or a plain record with the elements.
-  if (placementTransform) placement.copy(placementTransform)
+  // A host page may have given a plain record with the elements.
+  const placement = new Matrix4().copy(placementTransform)
   return {
     maxObjectNumber: 0,
     viewports: [0],
