@@ -66,9 +66,9 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.stubGlobal('location', new URL('https://page.test/index.html'))
   vi.stubGlobal('document', { getElementById: () => ({ replaceChildren() {} }) })
-  app = new ViewingApplication('place')
+  app = new ViewingApplication('place', null)
   app.registerViewer('3D', Viewer, { extensions: ['A'] })
-  app.registerViewer('2D', TileViewer)
+  app.registerViewer('2D', TileViewer, null)
   const children = [BUILDING, PLAN, TILES, file('db', '$file$/db/objects.json')]
   app.myDocument = new Document({ guid: 'root', children }, MANIFEST)
 })

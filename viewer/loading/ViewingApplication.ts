@@ -85,7 +85,7 @@ export class ViewingApplication {
 
   constructor(
     readonly appContainerId: string,
-    readonly options?: { disableBrowserContextMenu?: boolean },
+    readonly options?: { disableBrowserContextMenu?: boolean } | null,
   ) {
     this.container = document.getElementById(appContainerId)
   }
@@ -101,8 +101,8 @@ export class ViewingApplication {
 
   // --- Viewers --------------------------------------------------------------------------------------------------
 
-  registerViewer(viewableType: string, viewerClass: ApplicationViewerClass, config: Config = {}): void {
-    const { options = {} } = this
+  registerViewer(viewableType: string, viewerClass: ApplicationViewerClass, config?: Config | null): void {
+    const options = this.options ?? {}
     const field = 'disableBrowserContextMenu'
     const inherited = Object.hasOwn(options, field) ? { [field]: options[field] } : {}
     this.myRegisteredViewers[viewableType] = { class: viewerClass, config: { ...inherited, ...config } }
@@ -120,12 +120,12 @@ export class ViewingApplication {
   /** An empty viewer: the current one where it is of the right class, else a new one in its place. */
   getViewer(
     viewableType: string,
-    config: Config = {},
+    config?: Config | null,
     onError?: (code: ErrorCode, message: string) => void,
   ): ApplicationViewer | undefined {
     const registered = this.myRegisteredViewers[viewableType]
     if (!registered) return undefined
-    const merged = mergeConfigs(registered.config, config)
+    const merged = mergeConfigs(registered.config, config ?? {})
     const current = this.myCurrentViewer
     if (current?.constructor === registered.class) {
       this.shown = undefined
