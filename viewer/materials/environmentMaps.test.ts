@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest'
 import { writeLogLuvCube } from '../../test/fixtures/logLuvCube'
-import { Vector3 } from '../foundation/three'
 import { type CubeFace, cubeTexture, fillFromFile } from '../render/cubeMaps'
 import { CreateCubeMapFromColors, DecodeEnvMap, type EnvironmentMap } from './environmentMaps'
 
@@ -58,7 +57,7 @@ describe('environment files', () => {
 })
 
 it('makes a cube of the two colours of a background', () => {
-  const map = CreateCubeMapFromColors(new Vector3(1, 0, 0), new Vector3(0, 0, 1))
+  const map = CreateCubeMapFromColors({ x: 1, y: 0, z: 0 }, { x: 0, y: 0, z: 1 })
   const [side, , top, bottom] = (map.image as { image: { data: Uint8Array } }[]).map(
     ({ image }) => image.data,
   )

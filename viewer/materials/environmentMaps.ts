@@ -1,7 +1,8 @@
 import { stderr } from '../foundation/stderr'
-import { DataTexture, RepeatWrapping, type Vector3 } from '../foundation/three'
+import { DataTexture, RepeatWrapping } from '../foundation/three'
 import { type CubeFace, cubeTexture } from '../render/cubeMaps'
 import type { EnvironmentCube } from '../render/LightingState'
+import type { Vector3Record } from '../shared/vectors'
 
 /** A cube that lights a model, on its way from a file to the renderer. */
 export interface EnvironmentMap extends EnvironmentCube {
@@ -17,9 +18,9 @@ type Texel = [number, number, number, number]
 const RGBM_RANGE = 16
 
 /** A cube that shows one colour above the horizon and another below. Colours run from 0 to 1. */
-export function CreateCubeMapFromColors(top: Vector3, bottom: Vector3): EnvironmentMap {
-  const [above, below] = [top, bottom].map((color) => [
-    ...color.toArray().map((c) => Math.trunc(255 * c)),
+export function CreateCubeMapFromColors(top: Vector3Record, bottom: Vector3Record): EnvironmentMap {
+  const [above, below] = [top, bottom].map(({ x, y, z }) => [
+    ...[x, y, z].map((c) => Math.trunc(255 * c)),
     255,
   ])
   const face = (first: number[], second: number[]) =>
