@@ -70,6 +70,7 @@ test('a task with three photos is added, shown and changed', async () => {
   await expect.poll(() => phone.locator('.lbBox img').count()).toBe(3)
   await phone.locator('.lbBox img').first().tap()
   await expect.poll(() => phone.locator('.van-image-preview img').count()).toBe(1)
+  expect(await phone.locator('.van-image-preview').boundingBox()).toMatchObject({ y: 0, height: 700 })
   await phone.locator('.van-image-preview img').tap()
   await phone.locator('.van-image-preview').waitFor({ state: 'hidden' })
 

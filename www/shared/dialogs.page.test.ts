@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { onBackKey } from './backKey'
 import { showAlert, showConfirm, showToast } from './dialogs'
+import { showPrompt } from './prompt'
+import './app.css'
 
 test('dialogs wait for each other, and each one gets its own answer', async () => {
   const answers: unknown[] = []
@@ -42,4 +44,16 @@ test('the back key dismisses a dialog before it leaves the page', async () => {
       return leave.mock.calls.length
     })
     .toBe(1)
+})
+
+test('a question keeps its buttons where the keyboard leaves a phone on its side hardly any room', async () => {
+  await page.viewport(812, 175)
+  const answer = showPrompt({ title: '新建项目', message: '请输入您要创建的项目名称：' })
+  const yes = page.getByRole('button', { name: '确定' })
+  await expect.element(yes).toBeVisible()
+  const dialog = document.querySelector('.van-dialog') as HTMLElement
+  expect(yes.element().getBoundingClientRect().bottom).toBeLessThan(dialog.getBoundingClientRect().bottom + 1)
+  await userEvent.keyboard('{Escape}')
+  expect(await answer).toBeUndefined()
+  await page.viewport(375, 700)
 })
