@@ -294,6 +294,17 @@ test('each cause hides a button by itself', async () => {
   }
 })
 
+test('a tool that was started on a wide screen can be ended on a narrow one', async () => {
+  await load('house.vkt')
+  addTool('ruler', { widerThan: 700 })
+  page.style.width = '375px'
+  const isShown = () => buttonOf('ruler').offsetWidth > 0
+  viewer.toolController.activateTool('ruler')
+  expect(isShown()).toBe(true)
+  buttonOf('ruler').click()
+  expect(isShown()).toBe(false)
+})
+
 test('panels stay inside the viewer and above its toolbar', async () => {
   await load('house.vkt')
   const panel = new DockingPanel(viewer.container, 'tall', 'Tall')

@@ -3,14 +3,19 @@ import type { ViewPart } from '../../navigation/fitBox'
 import type { Button } from '../toolbar/Button'
 import type { DockingPanel } from '../widgets/DockingPanel'
 import type { GuiViewer3D } from './GuiViewer3D'
+import type { PlacedButton } from './toolButton'
 
-/** Hides the buttons that have no room, or whose action is locked. */
-export function showButtonsThatFit({ navigation, toolButtons }: GuiViewer3D, width: number): void {
-  for (const placed of toolButtons.keys()) {
-    for (const { record, button } of [placed, ...placed.choices]) {
+/** Hides the buttons that have no room, or whose action is locked. What is on can be switched off in any viewer. */
+export function showButtonsThatFit(gui: GuiViewer3D, width: number): void {
+  const usualTool = gui.getDefaultNavigationToolName()
+  const isOn = ({ record, state }: PlacedButton) => record.tool !== usualTool && state?.isOn()
+  for (const placed of gui.toolButtons.keys()) {
+    const all = [placed, ...placed.choices]
+    const mustShow = all.some(isOn)
+    for (const { record, button } of all) {
       const { widerThan = 0, action } = record
-      const isFree = !action || navigation.isActionEnabled(action)
-      button.container.classList.toggle('kelv-no-room', !isFree || width <= widerThan)
+      const isFree = !action || gui.navigation.isActionEnabled(action)
+      button.container.classList.toggle('kelv-no-room', !isFree || (width <= widerThan && !mustShow))
     }
   }
 }

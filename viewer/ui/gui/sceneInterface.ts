@@ -1,6 +1,6 @@
 import { Belongings } from '../../core/Belongings'
 import { buildFlags } from '../../foundation/buildFlags'
-import { GEOMETRY_LOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
+import { GEOMETRY_LOADED_EVENT, RESET_EVENT, TOOL_CHANGE_EVENT } from '../../shared/eventNames'
 import type { Button } from '../toolbar/Button'
 import { ControlGroup } from '../toolbar/ControlGroup'
 import { createDebugMenu } from './debugMenu'
@@ -71,6 +71,7 @@ export class SceneInterface {
     gui.centerToolBar = () => centreToolbar(gui)
     const fit = () => gui.updateToolbarButtons(gui.container.clientWidth, gui.container.clientHeight)
     gui.toolbar?.addEventListener(ControlGroup.Event.SIZE_CHANGED, fit, own)
+    own.listen(TOOL_CHANGE_EVENT, fit)
   }
 
   /** The cube comes when all geometry is in, unless the scene has gone by then. */
