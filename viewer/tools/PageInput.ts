@@ -128,9 +128,11 @@ export class PageInput {
     this.under = event.target
   }
 
-  /** Keys are the viewer's when the pointer was last over it and nobody types. */
+  /** Keys are the viewer's when the pointer was last over it or the canvas has the focus, and nobody types. */
   private keyDown(event: KeyboardEvent): void {
-    if (!(this.under instanceof Node && this.viewer.canvasWrap.contains(this.under))) return
+    const { canvas, canvasWrap } = this.viewer
+    const isUnderPointer = this.under instanceof Node && canvasWrap.contains(this.under)
+    if (!isUnderPointer && document.activeElement !== canvas) return
     if (isTyping(document.activeElement) || isMacShortcut(event, this.onMac)) return
     this.controller.handleKeyDown(event)
   }

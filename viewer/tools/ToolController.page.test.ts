@@ -126,7 +126,7 @@ test('the wheel: 3 for a notch away from the user, and nothing once it is switch
   document.body.removeEventListener('wheel', onPage)
 })
 
-test('keys are the viewer’s once the pointer was over it, and while nobody types', async () => {
+test('keys are the viewer’s once the pointer was over it or the canvas has the focus, and while nobody types', async () => {
   viewer.dispose()
   await mouse.move(100, 600)
   const field = document.createElement('input')
@@ -134,6 +134,13 @@ test('keys are the viewer’s once the pointer was over it, and while nobody typ
   room.style.height = '400px'
   document.body.append(field, room)
   openViewer(room)
+  await userEvent.keyboard('a')
+  expect(tool.take()).toEqual(['KeyUp 65'])
+  viewer.canvas.tabIndex = 0
+  viewer.canvas.focus()
+  await userEvent.keyboard('a')
+  expect(tool.take()).toEqual(['KeyDown 65', 'KeyUp 65'])
+  viewer.canvas.blur()
   await userEvent.keyboard('a')
   expect(tool.take()).toEqual(['KeyUp 65'])
   await mouse.move(100, 300)
