@@ -225,6 +225,8 @@ export class BoxViewer extends EventDispatcher implements ToolViewer, ToolEngine
     this.asked.rollovers++
   }
 
+  rolloverObjectNode(): void {}
+
   createOverlayScene(): void {}
 
   removeOverlayScene(): void {}

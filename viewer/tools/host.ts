@@ -29,6 +29,8 @@ export interface ToolEngine {
   intersectGround(canvasX: number, canvasY: number): Vector3 | null
   /** Highlights what lies under a canvas pixel. */
   rolloverObject(canvasX: number, canvasY: number): void
+  /** Highlights an object with all below it, or with -1 nothing. */
+  rolloverObjectNode(dbId: number): void
   /** A scene over the model, seen through the viewer's camera or through one of its own. */
   createOverlayScene(name: string, materialPre?: undefined, materialPost?: undefined, camera?: Camera): void
   removeOverlayScene(name: string): void

@@ -341,6 +341,15 @@ test('many mouse moves highlight once a frame', () => {
   expect(viewer.asked).toMatchObject({ rollovers: 1 })
 })
 
+test('nothing stays highlighted once the mouse has left the canvas', () => {
+  const highlight = vi.spyOn(viewer, 'rolloverObjectNode')
+  mouse('handleMouseMove', [20, 300])
+  viewer.canvasWrap.dispatchEvent(new MouseEvent('mouseleave'))
+  frames()
+  expect(highlight).toHaveBeenCalledExactlyOnceWith(-1)
+  expect(viewer.asked).toMatchObject({ rollovers: 0 })
+})
+
 describe('while the view goes somewhere by itself', () => {
   /** Asks for a view, and shows the frames of its way there on a slow machine. */
   function goHome(meanwhile: () => void): void {

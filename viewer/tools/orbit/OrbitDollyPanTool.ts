@@ -75,10 +75,12 @@ export class OrbitDollyPanTool extends ToolInterface {
 
   override register(): void {
     this.viewer.addEventListener(ESCAPE_EVENT, this.letGo)
+    this.viewer.canvasWrap.addEventListener('mouseleave', this.endHover)
   }
 
   override deregister(): void {
     this.viewer.removeEventListener(ESCAPE_EVENT, this.letGo)
+    this.viewer.canvasWrap.removeEventListener('mouseleave', this.endHover)
   }
 
   override activate(name: string): void {
@@ -189,6 +191,11 @@ export class OrbitDollyPanTool extends ToolInterface {
       this.engine.rolloverObject(this.pointer.canvasX, this.pointer.canvasY)
     }
     this.hasHovered = false
+  }
+
+  private readonly endHover = () => {
+    this.hasHovered = false
+    this.engine.rolloverObjectNode(-1)
   }
 
   // --- Mouse ------------------------------------------------------------------------------------------------
