@@ -29,7 +29,7 @@ export abstract class ModelLoader extends FileLoader {
   /** Answers false while a load is under way. Otherwise one of the two callbacks follows, never at once. */
   override loadFile(
     path: string,
-    givenOptions: LoadOptions = {},
+    givenOptions?: LoadOptions | null,
     onSuccess?: LoadSuccess,
     onError?: LoadErrorCallback,
   ): boolean {
@@ -65,8 +65,8 @@ export abstract class ModelLoader extends FileLoader {
 }
 
 /** Host pages write null for what they don't give. */
-function withoutNulls(options: LoadOptions): LoadOptions {
-  return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== null))
+function withoutNulls(options?: LoadOptions | null): LoadOptions {
+  return Object.fromEntries(Object.entries(options ?? {}).filter(([, value]) => value !== null))
 }
 
 /** The last part of the name in an address of the viewing service; other addresses stand for themselves. */
