@@ -176,3 +176,31 @@ test('an entry whose reply is lost is not sent again in good faith', async () =>
   await pressBack(phone)
   await phone.getByRole('link', { name: '江北钢铁' }).waitFor()
 })
+
+test('a report that got no answer is still in its form after a look at the list', async () => {
+  const { phone, projectno } = await phoneOfMember()
+  await phone.goto('/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6')
+  const add = phone.getByRole('button', { name: '进度任务上传' })
+  await add.tap()
+  await phone.getByPlaceholder('进度名称').fill('六层柱')
+  // Longer than a line, and without a blank.
+  const content = `https://${'site'.repeat(30)}.example`
+  const field = phone.getByPlaceholder('进度内容')
+  await field.fill(content)
+  expect((await field.boundingBox())?.width).toBeLessThan(375)
+  await choose(phone, '选择开始日期', '选择开始时刻', '选择结束日期', '选择结束时刻')
+  await phone.route(/action=addTask/, (route) => route.abort(), { times: 1 })
+  await add.tap()
+  await answer(phone, '请先查看列表')
+  await phone.getByLabel('返回').tap()
+  await phone.getByText('暂无记录').waitFor()
+
+  await add.tap()
+  await phone.getByPlaceholder('进度名称').waitFor()
+  await add.tap()
+  await answer(phone, '成功')
+  expect((await heard('addTask', { projectno })).fields).toMatchObject({ title: '六层柱', content })
+  await phone.getByRole('link', { name: '六层柱' }).waitFor()
+  await add.tap()
+  await expect.poll(() => field.inputValue()).toBe('')
+})

@@ -1,7 +1,11 @@
 import { type Reactive, reactive, watch } from 'vue'
 import { visit } from './pageHistory'
+import { myMessage } from './session'
 
-const PREFIX = `draft ${visit} `
+/** Under this name a page finds the drafts that an earlier visit has left to it. */
+const LEFT = `left ${myMessage.projectNo} ${location.href}`
+
+const PREFIX = sessionStorage.getItem(LEFT) ?? `draft ${visit} `
 
 /**
  * What the user is filling in. Phones throw a page away when they need its memory, as for the camera, and load it again
@@ -20,7 +24,16 @@ export function keepDraft<Values extends object>(name: string, blank: Values): R
   return values
 }
 
+/**
+ * For a form that is being sent. On a bad line people leave it to look whether the entry has arrived, and find the form
+ * as it was when they come to send it again.
+ */
+export function leaveDrafts(): void {
+  sessionStorage.setItem(LEFT, PREFIX)
+}
+
 /** For a page whose form has been sent. */
 export function forgetDrafts(): void {
+  sessionStorage.removeItem(LEFT)
   for (const key of Object.keys(sessionStorage)) if (key.startsWith(PREFIX)) sessionStorage.removeItem(key)
 }
