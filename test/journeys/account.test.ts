@@ -98,8 +98,10 @@ test('a new user signs up and logs in with the number that the code has proven',
     password: 'secret_1',
   })
 
-  await phone.waitForURL('**/view/login.html', { waitUntil: 'commit' })
-  await logIn(phone, { mobile, password: 'secret_1' })
+  // The browser shows the login page as it was left.
+  await phone.getByPlaceholder('请输入用户名').fill(mobile)
+  await phone.getByPlaceholder('请输入密码').fill('secret_1')
+  await phone.getByRole('button', { name: '登录' }).tap()
   await phone.getByRole('button', { name: '新建项目' }).waitFor()
 })
 
