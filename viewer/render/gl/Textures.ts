@@ -37,6 +37,7 @@ export class Textures {
   /** Uploaded ones. */
   count = 0
   private readonly records = new WeakMap<Texture, Uploaded>()
+  private readonly onDispose = releaserOf(this)
   private readonly white: WebGLTexture
   private readonly whiteCube: WebGLTexture
 
@@ -79,15 +80,15 @@ export class Textures {
 
   private create(texture: Texture): WebGLTexture {
     this.count++
-    texture.addEventListener('dispose', this.release)
+    texture.addEventListener('dispose', this.onDispose)
     return this.device.gl.createTexture()
   }
 
-  private readonly release = ({ target }: { target: Texture }): void => {
-    const handle = this.records.get(target)?.handle
+  release(texture: Texture): void {
+    const handle = this.records.get(texture)?.handle
     if (!handle || this.device.isLost) return
     this.device.gl.deleteTexture(handle)
-    this.records.delete(target)
+    this.records.delete(texture)
     this.count--
   }
 
@@ -197,6 +198,12 @@ export class Textures {
     gl.texParameteri(kind, gl.TEXTURE_MIN_FILTER, gl.NEAREST)
     return texture
   }
+}
+
+/** All viewers of a page share some textures. These must not hold on to a viewer that has ended. */
+function releaserOf(textures: Textures): (event: { target: Texture }) => void {
+  const owner = new WeakRef(textures)
+  return ({ target }) => owner.deref()?.release(target)
 }
 
 /** Each range that was noted lies within one row. */

@@ -1,5 +1,6 @@
 import { ImprovedNoise } from 'three/examples/jsm/math/ImprovedNoise.js'
 import { afterEach, expect, test } from 'vitest'
+import { cdp } from 'vitest/browser'
 import { CONTEXTS, makeRenderer, pixelsOf } from '../../../test/fixtures/renderer'
 import {
   AmbientLight,
@@ -96,4 +97,20 @@ test('an oak floor stays calm while the view creeps', () => {
   expect(change).toBeLessThan(0.5)
   // It is no even grey either.
   expect(new Set(before).size).toBeGreaterThan(50)
+})
+
+test('the tables that all wood shares let go of a renderer that has ended', async () => {
+  const drawOnce = () => {
+    const ended = makeRenderer('webgl2')
+    const shape = new PlaneGeometry(1, 1).setAttribute('uvw', new BufferAttribute(new Float32Array(12), 3))
+    const board = new Mesh(shape, new OmbrelMaterial('OmbrelWood'))
+    ended.render(new Scene().add(board), new OrthographicCamera(), new RenderTarget(8, 8))
+    expect(ended.info.memory.textures).toBeGreaterThan(0)
+    ended.dispose()
+    return new WeakRef(ended.getContext())
+  }
+  const context = drawOnce()
+  await new Promise((resolve) => setTimeout(resolve))
+  await cdp().send('HeapProfiler.collectGarbage')
+  expect(context.deref()).toBeUndefined()
 })
