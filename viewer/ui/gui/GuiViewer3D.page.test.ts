@@ -195,6 +195,20 @@ test('Escape closes one thing at a time, what came last first', async () => {
   }
 })
 
+test.each(['modelStructureTool', 'propertiesTool', 'renderOptionsTool'])(
+  'the button %s tells whether its panel shows',
+  async (id) => {
+    await load('house.vkt')
+    const button = document.querySelector<HTMLElement>(`#toolbar-${id}`) as HTMLElement
+    const isActive = () => button.classList.contains('active')
+    expect(isActive()).toBe(false)
+    button.click()
+    expect(isActive()).toBe(true)
+    viewer.dockingPanels.find((panel) => panel.isVisible())?.setVisible(false)
+    expect(isActive()).toBe(false)
+  },
+)
+
 test('a menu makes way for the next one, and Escape closes it before anything else', async () => {
   await load('house.vkt')
   viewer.select((viewer.impl.model?.getRootId() as number) + 1)

@@ -48,7 +48,7 @@ import {
 } from './layout'
 import { addDivider, addOptionList, addOptionToggle, type SavedRow } from './menuRows'
 import { OpenMenu } from './OpenMenu'
-import { setPanel } from './panelSlots'
+import { setPanel, showInButton } from './panelSlots'
 import { SceneInterface } from './sceneInterface'
 import type { PlacedButton } from './toolButton'
 import { addExplodeSlider, makeToolbar } from './toolbar'
@@ -58,7 +58,8 @@ import './gui.css'
 /** What the interface is made for: drawings or buildings. */
 export type SceneKind = '2d' | '3d'
 /** Buttons that the settings group knows by name. */
-export type SettingsButton = 'structurebutton' | 'layerButton' | 'propertiesbutton' | 'fullscreenbutton'
+export type SettingsButton =
+  'structurebutton' | 'layerButton' | 'propertiesbutton' | 'renderingbutton' | 'fullscreenbutton'
 /** Buttons that the navigation group knows by name: the first six switch a tool. */
 export type NavToggle =
   'orbitbutton' | 'freeorbitbutton' | 'panbutton' | 'dollybutton' | 'fovbutton' | 'rollbutton'
@@ -496,6 +497,9 @@ export class GuiViewer3D extends Viewer3D {
     if (show && !this.renderoptions) {
       this.renderoptions = new RenderOptionsPanel(this)
       this.addPanel(this.renderoptions)
+      this.renderoptions.addVisibilityListener((isVisible) => {
+        showInButton(this, 'renderingbutton', isVisible)
+      })
     }
     this.renderoptions?.setVisible(show)
   }

@@ -53,6 +53,6 @@ export function followPanel(gui: GuiViewer3D, button: SettingsButton): void {
   if (name) showInButton(gui, button, gui[name]?.isVisible() ?? false)
 }
 
-function showInButton(gui: GuiViewer3D, button: SettingsButton, isVisible: boolean): void {
+export function showInButton(gui: GuiViewer3D, button: SettingsButton, isVisible: boolean): void {
   gui.settingsTools?.[button]?.setState(isVisible ? Button.State.ACTIVE : Button.State.INACTIVE)
 }

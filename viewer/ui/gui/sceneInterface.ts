@@ -135,13 +135,18 @@ export class SceneInterface {
 
   private addRenderingButton(): void {
     const { gui } = this
-    addSettingsButton(gui, {
-      id: 'toolbar-renderOptionsTool',
-      tip: 'Rendering options',
-      icon: 'kelv-icon-settings-render',
-      widerThan: ROOM_FOR_DEVELOPERS,
-      onClick: () => gui.showRenderingOptions(!gui.renderoptions?.isVisible()),
-    })
+    const onClick = () => gui.showRenderingOptions(!gui.renderoptions?.isVisible())
+    addSettingsButton(
+      gui,
+      {
+        id: 'toolbar-renderOptionsTool',
+        tip: 'Rendering options',
+        icon: 'kelv-icon-settings-render',
+        widerThan: ROOM_FOR_DEVELOPERS,
+        onClick,
+      },
+      'renderingbutton',
+    )
   }
 
   private addFullscreenButton(): void {

@@ -179,7 +179,7 @@ export class RenderOptionsPanel extends DockingPanel {
 
   private addColor(caption: string, apply: (color: Color) => void): OptionCheckbox {
     const picker = new OptionCheckbox(caption, this.tbody)
-    picker.checkElement.type = 'color'
+    Object.assign(picker.checkElement, { value: '#000000', type: 'color' })
     return this.follow(picker, () => apply(new Color(picker.checkElement.value)))
   }
 
