@@ -427,6 +427,11 @@ test('on a phone that lies on its side, the settings menu leads to a panel with 
     const row = document.querySelector('.modelStructurePanel header') as HTMLElement
     // A finger's width.
     expect(row.offsetHeight).toBeGreaterThanOrEqual(40)
+    // What the keyboard leaves while somebody types into the panel.
+    await browserPage.viewport(700, 175)
+    page.style.height = '127px'
+    const { left, top } = row.getBoundingClientRect()
+    expect(row.contains(document.elementFromPoint(left + 60, top + 15))).toBe(true)
   } finally {
     await asPhone(false)
   }
