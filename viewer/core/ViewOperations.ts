@@ -5,6 +5,7 @@ import type { Navigation } from '../navigation/Navigation'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import { VIEWER_STATE_RESTORED_EVENT } from '../shared/eventNames'
 import type { CanvasPoint } from '../shared/screenSpaces'
+import { ORBIT } from '../tools/orbit/modes'
 import type { StateFilter } from './applyStateFilter'
 import { fitObjects } from './fitObjects'
 import { layerStateOfView } from './layers'
@@ -34,7 +35,7 @@ export abstract class ViewOperations extends ObjectOperations {
    * a view in perspective. World coordinates of the file.
    */
   setViewFromArray(view: number[], _name?: string): void {
-    this.setActiveNavigationTool('orbit')
+    this.setActiveNavigationTool(ORBIT)
     const { x = 0, y = 0, z = 0 } = this.model?.getData().globalOffset ?? {}
     const offset = new Vector3(x, y, z)
     this.impl.setViewFromCamera({

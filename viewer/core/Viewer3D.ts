@@ -19,9 +19,10 @@ import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
 import { VIEWER_UNINITIALIZED } from '../shared/eventNames'
 import type { ClickConfig } from '../tools/clickActions'
 import { DefaultHandler } from '../tools/DefaultHandler'
-import { GestureHandler } from '../tools/GestureHandler'
+import { GESTURES, GestureHandler } from '../tools/GestureHandler'
 import type { GestureEvent } from '../tools/gestures'
 import { theHotkeyManager } from '../tools/HotkeyManager'
+import { ORBIT } from '../tools/orbit/modes'
 import { OrbitDollyPanTool } from '../tools/orbit/OrbitDollyPanTool'
 import { ToolController } from '../tools/ToolController'
 import { ViewingUtilities } from '../tools/ViewingUtilities'
@@ -133,7 +134,7 @@ export class Viewer3D extends ViewOperations {
     this.initContextMenu()
     this.localize()
     this.impl.controls = this.createControls()
-    this.setDefaultNavigationTool('orbit')
+    this.setDefaultNavigationTool(ORBIT)
     this.model = null
     this.loads = new ModelLoads(this)
     this.setCanvasClickBehavior(this.canvasConfig)
@@ -158,7 +159,7 @@ export class Viewer3D extends ViewOperations {
     controller.activateTool(theHotkeyManager.getName())
     this.registerUniversalHotkeys()
     controller.registerTool(new OrbitDollyPanTool(impl, this))
-    controller.activateTool('gestures')
+    controller.activateTool(GESTURES)
     return controller
   }
 
@@ -322,32 +323,7 @@ export class Viewer3D extends ViewOperations {
     return this.loadModel(url, { ...options, sharedPropertyDbPath }, onSuccess, onError)
   }
 
-  // --- Settings that are more than a value, and colours that aren't kept --------------------------------------
-
-  setQualityLevel(useSAO: boolean, useFXAA: boolean): void {
-    if (refuseDrawing(this, 'setQualityLevel')) return
-    this.prefs.set('ambientShadows', useSAO)
-    this.prefs.set('antialiasing', useFXAA)
-    this.impl.togglePostProcess(useSAO, useFXAA)
-  }
-
-  getFirstPersonToolPopup(): boolean | undefined {
-    if (refuseDrawing(this, 'getFirstPersonToolPopup')) return undefined
-    return this.prefs.get('firstPersonToolPopup') as boolean
-  }
-
-  /** Models that are loaded later follow. */
-  hideLines(hide: boolean): void {
-    this.prefs.set('lineRendering', !hide)
-    this.impl.hideLines(hide)
-  }
-
-  /** A click on an object sets what the camera turns about, in place of the selection. */
-  setClickToSetCOI(state: boolean, updatePrefs = true): void {
-    if (updatePrefs) this.prefs.set('clickToSetCOI', state)
-    const isOn = (this.getClickConfig('click', 'onObject') ?? []).includes('setCOI')
-    if (state !== isOn) this.setClickConfig('click', 'onObject', [state ? 'setCOI' : 'selectOnly'])
-  }
+  // --- Colours ------------------------------------------------------------------------------------------------
 
   /** Top and bottom of the background, 0 to 255 each. */
   setBackgroundColor(r: number, g: number, b: number, r2: number, g2: number, b2: number): void {
@@ -396,7 +372,7 @@ export class Viewer3D extends ViewOperations {
   setCanvasClickBehavior(config: ClickConfig): void {
     this.clickHandler.setClickBehavior(config)
     if (config.disableMouseWheel) this.toolController.setMouseWheelInputEnabled(false)
-    const gestures = this.toolController.getTool('gestures')
+    const gestures = this.toolController.getTool(GESTURES)
     if (config.disableTwoFingerSwipe && gestures instanceof GestureHandler) gestures.disableTwoFingerSwipe()
   }
 

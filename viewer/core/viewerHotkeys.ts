@@ -1,14 +1,15 @@
 import { ESCAPE_EVENT } from '../shared/eventNames'
 import { KeyCode } from '../shared/keyCodes'
 import { theHotkeyManager } from '../tools/HotkeyManager'
+import { ORBIT, PAN } from '../tools/orbit/modes'
 import { holdToolByKeys } from './holdToolByKeys'
 import type { Viewer3D } from './Viewer3D'
 
 const FIT_TO_VIEW = 'Kelvoran.FitToView'
 const HOME = 'Kelvoran.Home'
 const ESCAPE = 'Kelvoran.Escape'
-const PAN = 'Kelvoran.Pan'
-const ORBIT = 'Kelvoran.Orbit'
+const HOLD_PAN = 'Kelvoran.Pan'
+const HOLD_ORBIT = 'Kelvoran.Orbit'
 
 /** The keys act on the first viewer of a page: a set that lies on the stack already is not pushed again. */
 export function pushViewerHotkeys(viewer: Viewer3D): void {
@@ -31,18 +32,18 @@ export function pushViewerHotkeys(viewer: Viewer3D): void {
     { keycodes: [KeyCode.HOME], onPress: home },
   ])
   theHotkeyManager.pushHotkeys(ESCAPE, [{ keycodes: [KeyCode.ESCAPE], onRelease: leave }])
-  holdToolByKeys(viewer, PAN, { tool: 'pan', keys: [[KeyCode.SHIFT], [KeyCode.SPACE]] })
+  holdToolByKeys(viewer, HOLD_PAN, { tool: PAN, keys: [[KeyCode.SHIFT], [KeyCode.SPACE]] })
 }
 
 /** For 3D models only. */
 export function pushOrbitHotkey(viewer: Viewer3D): void {
-  holdToolByKeys(viewer, ORBIT, { tool: 'orbit', keys: [[KeyCode.ALT]] })
+  holdToolByKeys(viewer, HOLD_ORBIT, { tool: ORBIT, keys: [[KeyCode.ALT]] })
 }
 
 export function popOrbitHotkey(): void {
-  theHotkeyManager.popHotkeys(ORBIT)
+  theHotkeyManager.popHotkeys(HOLD_ORBIT)
 }
 
 export function popViewerHotkeys(): void {
-  for (const id of [FIT_TO_VIEW, HOME, ESCAPE, PAN, ORBIT]) theHotkeyManager.popHotkeys(id)
+  for (const id of [FIT_TO_VIEW, HOME, ESCAPE, HOLD_PAN, HOLD_ORBIT]) theHotkeyManager.popHotkeys(id)
 }

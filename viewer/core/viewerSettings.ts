@@ -34,15 +34,17 @@ interface Setting<Value = PreferenceValue> {
   /** Drawings don't refuse the setter: the next building will follow it. */
   anytime?: true
   apply?(viewer: SettableViewer, value: Value): void
-  /** The interface applies it when it opens a scene. A plain viewer never does. */
+  /** The interface applies it. A plain viewer never does. */
   byInterface?: true
+  /** The interface applies it with each scene for buildings. One for drawings does without it. */
+  withScene?: true
   /** What the picture shows, where a saved view may differ from the user's choice. */
   shown?(viewer: SettableViewer): boolean
 }
 
 const BRAKKA_ORBIT = 'Kelvoran.Viewing.BrakkaOrbit'
 const FIRST_PERSON = 'Kelvoran.FirstPerson'
-const WALK_TO = 'Kelvoran.Tarvik'
+export const WALK_TO = 'Kelvoran.Tarvik'
 /** Ways to walk through a building. */
 export const WALKING = [FIRST_PERSON, WALK_TO]
 
@@ -72,13 +74,8 @@ const SETTINGS = {
     first: false,
     for3D: true,
     apply: (viewer, on) => viewer.setClickToSetCOI(on),
+    withScene: true,
   },
-  brakkaOrbit: {
-    first: true,
-    apply: (viewer, on) => (on ? viewer.loadExtension(BRAKKA_ORBIT) : viewer.unloadExtension(BRAKKA_ORBIT)),
-    byInterface: true,
-  },
-  brakkaOrbitConstrained: { first: true },
   useFirstPersonNavigation: {
     first: true,
     apply(viewer, on) {
@@ -86,7 +83,15 @@ const SETTINGS = {
       viewer.loadExtension(on ? FIRST_PERSON : WALK_TO)
     },
     byInterface: true,
+    withScene: true,
   },
+  brakkaOrbit: {
+    first: true,
+    apply: (viewer, on) => (on ? viewer.loadExtension(BRAKKA_ORBIT) : viewer.unloadExtension(BRAKKA_ORBIT)),
+    byInterface: true,
+    withScene: true,
+  },
+  brakkaOrbitConstrained: { first: true },
   reverseMouseZoomDir: {
     first: false,
     setter: 'setReverseZoomDirection',
@@ -207,8 +212,7 @@ export const DefaultSettings = Object.fromEntries(settings.map(([name, { first }
 /** The viewer's preferences: a name that is no setting doesn't compile. Where host pages bring names, use the base. */
 export interface ChosenSettings extends Preferences {
   get(name: SettingName): PreferenceValue | undefined
-  /** Cel shading is stored for host pages; no viewer starts with it. */
-  set(name: SettingName | 'celShaded', value: PreferenceValue, notify?: boolean): boolean
+  set(name: SettingName, value: PreferenceValue, notify?: boolean): boolean
 }
 
 // --- Setters ---------------------------------------------------------------------------------------------------
@@ -222,7 +226,33 @@ type Setters = {
 /** Host pages know the warning of this operation with its misprint. */
 const WARNS_AS = new Map([['setOptimizeNavigation', 'setOptimizeNaviation']])
 
-abstract class WithSetters extends ExtensionMixin {}
+/** Settings that are more than a value. */
+abstract class WithSetters extends ExtensionMixin {
+  setQualityLevel(this: Viewer3D, useSAO: boolean, useFXAA: boolean): void {
+    if (refuseDrawing(this, 'setQualityLevel')) return
+    this.prefs.set('ambientShadows', useSAO)
+    this.prefs.set('antialiasing', useFXAA)
+    this.impl.togglePostProcess(useSAO, useFXAA)
+  }
+
+  /** Models that are loaded later follow. */
+  hideLines(this: Viewer3D, hide: boolean): void {
+    this.prefs.set('lineRendering', !hide)
+    this.impl.hideLines(hide)
+  }
+
+  /** A click on an object sets what the camera turns about, in place of the selection. */
+  setClickToSetCOI(this: Viewer3D, state: boolean, updatePrefs = true): void {
+    if (updatePrefs) this.prefs.set('clickToSetCOI', state)
+    const isOn = (this.getClickConfig('click', 'onObject') ?? []).includes('setCOI')
+    if (state !== isOn) this.setClickConfig('click', 'onObject', [state ? 'setCOI' : 'selectOnly'])
+  }
+
+  getFirstPersonToolPopup(this: Viewer3D): boolean | undefined {
+    if (refuseDrawing(this, 'getFirstPersonToolPopup')) return undefined
+    return this.prefs.get('firstPersonToolPopup') as boolean
+  }
+}
 
 for (const [name, { setter, for3D, anytime, apply }] of settings) {
   if (!setter) continue
@@ -262,6 +292,11 @@ export function resetSettings(viewer: Viewer3D): void {
   applySettings(viewer, kind)
 }
 
+/** For whoever opens a scene for buildings. */
+export function applySceneSettings(viewer: Viewer3D): void {
+  for (const [name, { withScene }] of settings) if (withScene) applySetting(viewer, name)
+}
+
 /** What the user has chosen, where a saved view may show something else. */
 export function showChosenLooks(viewer: Viewer3D): void {
   for (const [name, { shown }] of settings) {
@@ -290,7 +325,12 @@ export function applySetting(
 
 type Gradient = Parameters<Viewer3D['setBackgroundColor']>
 
-/** The render options store the list as its text. */
+/** Also for the next start. The list is stored as its text. */
+export function chooseBackground({ impl, prefs }: SettableViewer, colors: Gradient): void {
+  prefs.set('backgroundColorPreset', JSON.stringify(colors))
+  impl.setClearColors(...colors)
+}
+
 function showBackground({ impl, prefs }: SettableViewer, kept: PreferenceValue): void {
   const colors = gradientOf(kept)
   if (colors) impl.setClearColors(...colors)
@@ -309,6 +349,34 @@ function gradientOf(kept: PreferenceValue): Gradient | null {
   }
 }
 
+// --- What others ask for and keep ------------------------------------------------------------------------------
+
+type Owner = Pick<SettableViewer, 'prefs'>
+
+const isOn = ({ prefs }: Owner, name: SettingName) => Boolean(prefs.get(name))
+
+export const wantsCube = (viewer: Owner) => isOn(viewer, 'cubrix')
+/** A click on an object opens its properties. */
+export const wantsProperties = (viewer: Owner) => isOn(viewer, 'openPropertiesOnSelect')
+/** The ring keeps the building upright. */
+export const wantsUprightOrbit = (viewer: Owner) => isOn(viewer, 'brakkaOrbitConstrained')
+export const wantsZoomToPivot = (viewer: Owner) => isOn(viewer, 'zoomTowardsPivot')
+
+export const keepCube = ({ prefs }: Owner, isShown: boolean) => prefs.set('cubrix', isShown)
+export const keepUprightOrbit = ({ prefs }: Owner, isUpright: boolean) =>
+  prefs.set('brakkaOrbitConstrained', isUpright)
+
+/** How the user wants to see buildings, whatever is on show. */
+export function chosenLooks(viewer: Owner) {
+  return {
+    lines: isOn(viewer, 'lineRendering'),
+    ghosts: isOn(viewer, 'ghosting'),
+    sao: isOn(viewer, 'ambientShadows'),
+    antialias: isOn(viewer, 'antialiasing'),
+    light: viewer.prefs.get('lightPreset') as number,
+  }
+}
+
 // --- The settings panel ----------------------------------------------------------------------------------------
 
 /** The checkbox in the settings panel. */
@@ -318,6 +386,8 @@ interface Row {
   caption: string
   /** The panel of a drawing has no such row, though it resets the setting with the others. */
   for3D?: true
+  /** The extension that brings the row along. */
+  extension?: string
   /** Field of the panel with the id of the checkbox. */
   idField?: string
 }
@@ -334,6 +404,16 @@ const ROWS: { [Name in SettingName]?: Row } = {
   orbitPastWorldPoles: { tab: 'navigationtab', caption: 'Orbit past world poles' },
   openPropertiesOnSelect: { tab: 'navigationtab', caption: 'Open properties on select' },
   leftHandedMouseSetup: { tab: 'navigationtab', caption: 'Left handed mouse setup' },
+  reverseHorizontalLookDirection: {
+    tab: 'navigationtab',
+    caption: 'Reverse horizontal look direction',
+    extension: WALK_TO,
+  },
+  reverseVerticalLookDirection: {
+    tab: 'navigationtab',
+    caption: 'Reverse vertical look direction',
+    extension: WALK_TO,
+  },
   ghosting: { tab: 'performancetab', caption: 'Ghost hidden objects', idField: 'ghosthiddenChkBoxId' },
   optimizeNavigation: {
     tab: 'performancetab',
@@ -360,16 +440,23 @@ const ROWS: { [Name in SettingName]?: Row } = {
   },
 }
 
+/** In the menu of the toolbar: a list of lights, and a checkbox. */
+export const MENU_ROWS = {
+  light: { name: 'lightPreset', caption: 'Background and lighting' },
+  lines: { name: 'lineRendering', caption: 'Display Lines' },
+} satisfies Record<string, { name: SettingName; caption: string }>
+
 export interface SettingRow extends Row {
   name: SettingName
   first: boolean
 }
 
-/** What the panel offers for a building, or for a drawing. */
-export function settingRows(kind: '2d' | '3d'): SettingRow[] {
+/** What the panel offers for a building, or for a drawing: by itself, or while an extension is loaded. */
+export function settingRows(kind: '2d' | '3d', extension?: string): SettingRow[] {
   return (Object.entries(ROWS) as [SettingName, Row][]).flatMap(([name, row]) => {
     const { first, for3D }: Setting = SETTINGS[name]
-    return kind === '3d' || !(for3D || row.for3D) ? [{ name, first: first === true, ...row }] : []
+    const isOffered = row.extension === extension && (kind === '3d' || !(for3D || row.for3D))
+    return isOffered ? [{ name, first: first === true, ...row }] : []
   })
 }
 

@@ -39,7 +39,7 @@ export abstract class AppearanceOperations extends PickingOperations {
   showOverlaysWhileMoving = true
   skipAOWhenMoving = false
   linesHidden = false
-  private lightPreset = -1
+  private lightIndex = -1
 
   abstract matman(): MaterialManager
   abstract glrenderer(): GlimmetWebGLRenderer
@@ -77,16 +77,16 @@ export abstract class AppearanceOperations extends PickingOperations {
   }
 
   lightPresetRow(): LightPreset {
-    return LightPresets[presetIndex(this.lightPreset)]
+    return LightPresets[presetIndex(this.lightIndex)]
   }
 
   currentLightPreset(): number {
-    return this.lightPreset
+    return this.lightIndex
   }
 
   setLightPreset(index: number, force?: boolean): void {
-    if (index === this.lightPreset && !force) return
-    this.lightPreset = presetIndex(index)
+    if (index === this.lightIndex && !force) return
+    this.lightIndex = presetIndex(index)
     applyLightPreset(this, this.lightPresetRow())
     this.redraw()
     this.redrawOverlays()
@@ -96,7 +96,7 @@ export abstract class AppearanceOperations extends PickingOperations {
   /** The next building is lit by it, and one that is there already at once. */
   resumeLightPreset(index: number): void {
     if (this.model) this.setLightPreset(index, true)
-    else this.lightPreset = index
+    else this.lightIndex = index
   }
 
   /** Answers whether the model's file names a preset. */

@@ -22,7 +22,7 @@ const SNAPPING_SIZE = 17
 
 /** What a drawing finds, and leaves as it was. */
 interface StateBefore {
-  lightPreset: number
+  lightIndex: number
   isPerspective: boolean
   fov: number
   up: Vector3
@@ -168,7 +168,7 @@ export class Drawings implements ModelKind {
     const { engine } = this
     const { isPerspective, fov, ownFov = fov, saveFov = fov, up, worldup } = engine.camera
     return {
-      lightPreset: engine.currentLightPreset(),
+      lightIndex: engine.currentLightPreset(),
       isPerspective,
       fov: isPerspective ? ownFov : saveFov,
       up: up.clone(),
@@ -176,10 +176,10 @@ export class Drawings implements ModelKind {
     }
   }
 
-  private restore({ lightPreset, isPerspective, fov, up, worldUp }: StateBefore): void {
+  private restore({ lightIndex, isPerspective, fov, up, worldUp }: StateBefore): void {
     const { engine } = this
     const { camera } = engine
-    engine.resumeLightPreset(lightPreset)
+    engine.resumeLightPreset(lightIndex)
     camera.saveFov = fov
     if (isPerspective) camera.toPerspective()
     camera.up.copy(up)

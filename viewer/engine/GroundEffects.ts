@@ -90,6 +90,10 @@ export class GroundEffects {
     for (const type of [HIDE_EVENT, ISOLATE_EVENT]) engine.api.addEventListener(type, this.dropHiddenFloor)
   }
 
+  hasShadow(): boolean {
+    return this.isShadowOn
+  }
+
   hasReflection(): boolean {
     return this.reflection !== undefined
   }

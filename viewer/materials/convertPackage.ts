@@ -13,10 +13,10 @@ export interface ConvertedMaterial {
 }
 
 /** The materials of a package, each followed by its decals. Physical ones come first where they can. */
-export function convertPackage(data: PackageData, renderOmbrel: boolean): ConvertedMaterial[] {
-  const library = new Map(renderOmbrel ? Object.entries(data.nuvexMaterials?.materials ?? {}) : [])
+export function convertPackage(data: PackageData, usesOmbrel: boolean): ConvertedMaterial[] {
+  const library = new Map(usesOmbrel ? Object.entries(data.nuvexMaterials?.materials ?? {}) : [])
   const convert = (id: string, definition: MaterialDefinition): ConvertedMaterial => {
-    const isOmbrel = renderOmbrel && MaterialConverter.isOmbrelMaterial(definition)
+    const isOmbrel = usesOmbrel && MaterialConverter.isOmbrelMaterial(definition)
     return { id, isOmbrel, material: MaterialConverter.convertMaterial(definition, isOmbrel) }
   }
 

@@ -5,6 +5,8 @@ import type { Hit, ToolEngine, ToolViewer } from './host'
 import type { CanvasPosition, Tool, ToolGestureEvent, ToolMouseEvent } from './ToolInterface'
 import type { ViewingUtilities } from './ViewingUtilities'
 
+export const DEFAULT_TOOL = 'default'
+
 /** CSS pixels that a finger may miss a line by. */
 const FINGER_REACH = 10
 
@@ -22,11 +24,11 @@ export class DefaultHandler implements Tool {
   }
 
   getNames(): string[] {
-    return ['default']
+    return [DEFAULT_TOOL]
   }
 
   getName(): string {
-    return 'default'
+    return DEFAULT_TOOL
   }
 
   activate(): void {}

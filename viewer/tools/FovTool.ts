@@ -12,12 +12,14 @@ import { WheelStops } from './WheelStops'
 const EPSILON = 0.00001
 const CURSOR = `url(${lens}), auto`
 
+export const FOV = 'fov'
+
 /**
  * Changes the focal length: a drag to the right or up narrows the view, a wheel notch adds a millimetre. The picture
  * keeps its size at the pivot.
  */
 export class FovTool extends DragTool {
-  override names = ['fov']
+  override names = [FOV]
   private readonly navigation: Navigation
   private readonly motion = new Motion()
   private readonly interaction = new Interaction(this, this.motion)

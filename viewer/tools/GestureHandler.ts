@@ -4,9 +4,11 @@ import type { ToolViewer } from './host'
 import { locate } from './locate'
 import { type ToolGestureEvent, ToolInterface } from './ToolInterface'
 
+export const GESTURES = 'gestures'
+
 /** Brings touches to the tools. It stands on the stack like a tool, but takes no input itself. */
 export class GestureHandler extends ToolInterface {
-  override names = ['gestures']
+  override names = [GESTURES]
   private readonly listening = new AbortController()
   private readonly touches: TouchWatch | null = null
   private active = false

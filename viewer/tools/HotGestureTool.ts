@@ -1,10 +1,12 @@
+import { FOV } from './FovTool'
 import type { ToolViewer } from './host'
 import { type ToolGestureEvent, ToolInterface } from './ToolInterface'
+import { WORLD_UP } from './worldUp/WorldUpTool'
 
 /** Tools that a gesture borrows, and what the navigation must allow for it. */
 const BORROWED = {
-  drag3: { tool: 'fov', action: 'fov' },
-  rotate: { tool: 'worldup', action: 'roll' },
+  drag3: { tool: FOV, action: 'fov' },
+  rotate: { tool: WORLD_UP, action: 'roll' },
 } as const
 type Gesture = keyof typeof BORROWED
 
@@ -54,7 +56,7 @@ export class HotGestureTool extends ToolInterface {
     if (!gesture || others.length > 0) return undefined
     const { navigation } = this.viewer
     const { tool, action } = BORROWED[gesture]
-    const isAllowed = navigation.isActionEnabled(action) && !(tool === 'fov' && navigation.getIs2D())
+    const isAllowed = navigation.isActionEnabled(action) && !(tool === FOV && navigation.getIs2D())
     return isAllowed && this.controller?.getTool(tool) ? tool : undefined
   }
 

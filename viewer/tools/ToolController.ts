@@ -5,6 +5,7 @@ import type { Gyrel } from '../navigation/Gyrel'
 import { isMac } from '../shared/device'
 import { TOOL_CHANGE_EVENT } from '../shared/eventNames'
 import { ButtonMapping } from './buttons'
+import { DEFAULT_TOOL } from './DefaultHandler'
 import type { ToolEngine, ToolViewer } from './host'
 import { keyCodeOf } from './keys'
 import { PageInput } from './PageInput'
@@ -14,7 +15,6 @@ import type { ViewingUtilities } from './ViewingUtilities'
 
 /** Milliseconds for which the view still counts as moving after its last change. */
 const MOVING_HOLD = 150
-const DEFAULT_TOOL = 'default'
 
 /**
  * Knows all tools by name, keeps the active ones on a stack, and offers them each input from the top down. What none

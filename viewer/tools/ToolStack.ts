@@ -1,11 +1,14 @@
 import type { ToolViewer } from './host'
 import type { InputOperation, Tool } from './ToolInterface'
 
-/**
- * Tools that stay above those that come later: who measures still picks while another tool moves the camera, and the
- * interceptor sees every input first.
- */
-const LEVELS: Record<string, number> = { measure: 1, snapper: 1, intercept: 2 }
+/** Who measures still picks while another tool moves the camera. */
+export const MEASURE = 'measure'
+export const SNAPPER = 'snapper'
+/** Sees every input first. */
+export const INTERCEPT = 'intercept'
+
+/** Tools that stay above those that come later. */
+const LEVELS: Record<string, number> = { [MEASURE]: 1, [SNAPPER]: 1, [INTERCEPT]: 2 }
 const levelOf = (name: string) => LEVELS[name] ?? 0
 
 interface Entry {

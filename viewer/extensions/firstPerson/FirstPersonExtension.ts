@@ -1,6 +1,7 @@
 import { Extension } from '../../core/Extension'
 import { addToolButton } from '../../ui/gui/toolButton'
-import { FirstPersonTool } from './FirstPersonTool'
+import { CAMERA_BUTTON, ROOM_FOR_NAVIGATION } from '../../ui/gui/toolbar'
+import { FIRST_PERSON, FirstPersonTool } from './FirstPersonTool'
 
 /** Lets users walk through a building as in a game. */
 export class FirstPersonExtension extends Extension {
@@ -16,9 +17,9 @@ export class FirstPersonExtension extends Extension {
         tip: 'First person',
         icon: 'kelv-icon-first-person',
         group: 'navTools',
-        before: 'toolbar-cameraSubmenuTool',
-        tool: 'firstperson',
-        widerThan: 740,
+        before: CAMERA_BUTTON,
+        tool: FIRST_PERSON,
+        widerThan: ROOM_FOR_NAVIGATION,
         action: 'walk',
       }),
     )
@@ -27,7 +28,7 @@ export class FirstPersonExtension extends Extension {
 
   override unload(): boolean {
     const { viewer } = this
-    if (viewer.getActiveNavigationTool() === 'firstperson') viewer.setActiveNavigationTool()
+    if (viewer.getActiveNavigationTool() === FIRST_PERSON) viewer.setActiveNavigationTool()
     super.unload()
     this.tool = null
     return true

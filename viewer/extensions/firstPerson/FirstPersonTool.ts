@@ -17,6 +17,8 @@ import picture from './firstPerson.png?inline'
 import { DIRECTIONS, WALKING_KEYS } from './keys'
 import { WalkingMessages } from './messages'
 
+export const FIRST_PERSON = 'firstperson'
+
 const CURSOR = `url(${picture}) 12 12, auto`
 /** Degrees, vertical. */
 const FIELD_OF_VIEW = 75
@@ -38,7 +40,7 @@ const step = new Vector3()
 
 /** Walks through a building: keys and wheel move the camera along its own axes, mouse or finger turn it. */
 export class FirstPersonTool extends DragTool {
-  override names = ['firstperson']
+  override names = [FIRST_PERSON]
   private active = false
   private scale = 1
   private speed = WALKING_SPEED.first

@@ -5,6 +5,7 @@ import { runtime } from '../../foundation/runtime'
 import { pathToURL } from '../../loading/pathToURL'
 import { MODEL_ROOT_LOADED_EVENT } from '../../shared/eventNames'
 import { addToolButton } from '../../ui/gui/toolButton'
+import { REVIEW_BUTTON } from '../../ui/gui/toolbar'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
 import { MessageClient } from '../shared/MessageClient'
 import { type Accept, P2PClient } from '../shared/P2PClient'
@@ -79,7 +80,7 @@ export class Collaboration extends Extension {
       if (Collaboration.Panel === panel) Collaboration.Panel = null
     })
     const removeButton = addToolButton(viewer, {
-      id: 'toolbar-collaborateTool',
+      id: REVIEW_BUTTON,
       tip: 'Live review',
       icon: 'kelv-icon-live-review',
       widerThan: 380,

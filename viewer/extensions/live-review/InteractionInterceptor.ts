@@ -1,9 +1,10 @@
 import { ToolInterface, type ToolMouseEvent } from '../../tools/ToolInterface'
+import { INTERCEPT } from '../../tools/ToolStack'
 import type { ViewTransceiver } from './ViewTransceiver'
 
 /** Sees all input first and takes none: whoever touches the model has control of it. */
 export class InteractionInterceptor extends ToolInterface {
-  override names = ['intercept']
+  override names = [INTERCEPT]
 
   constructor(private readonly transceiver: ViewTransceiver) {
     super()

@@ -1,6 +1,8 @@
 import { Extension } from '../../core/Extension'
+import { MEASURE } from '../../tools/ToolStack'
 import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton, type ToolButton } from '../../ui/gui/toolButton'
+import { ROOM_FOR_ANALYSIS } from '../../ui/gui/toolbar'
 import type { Measurement } from './MeasuredPair'
 import { MeasurePanel } from './MeasurePanel'
 import { MeasureTool } from './MeasureTool'
@@ -11,8 +13,8 @@ const BUTTON: ToolButton = {
   tip: 'Measure',
   icon: 'kelv-icon-measure',
   isFirst: true,
-  tool: 'measure',
-  widerThan: 700,
+  tool: MEASURE,
+  widerThan: ROOM_FOR_ANALYSIS,
   beside: [],
 }
 
@@ -75,7 +77,7 @@ export class MeasureExtension extends Extension {
   enableMeasureTool(enable: boolean): boolean {
     if (this.isActive() === enable) return false
     const { toolController } = this.viewer
-    return enable ? toolController.activateTool('measure') : toolController.deactivateTool('measure')
+    return enable ? toolController.activateTool(MEASURE) : toolController.deactivateTool(MEASURE)
   }
 
   private addPanel(gui: GuiViewer3D, tool: MeasureTool): void {

@@ -4,6 +4,7 @@ import { Vector3 } from '../../foundation/three'
 import type { RenderModel } from '../../scene/RenderModel'
 import { MODEL_ROOT_LOADED_EVENT, MODEL_UNLOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
+import { MEASURE } from '../../tools/ToolStack'
 import type { Snap } from './BuildingSnaps'
 import crosshair from './crosshair.png?inline'
 import { Indicator } from './Indicator'
@@ -53,11 +54,11 @@ export class MeasureTool extends MeasuredPair implements Tool {
   }
 
   getNames(): string[] {
-    return ['measure']
+    return [MEASURE]
   }
 
   getName(): string {
-    return 'measure'
+    return MEASURE
   }
 
   isActive(): boolean {

@@ -3,6 +3,7 @@ import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
 import { CAMERA_CHANGE_EVENT, MODEL_UNLOADED_EVENT } from '../../shared/eventNames'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
+import { SNAPPER } from '../../tools/ToolStack'
 import { screenScale } from '../shared/screenScale'
 import { BuildingSnaps, type Snap } from './BuildingSnaps'
 import { snapInDrawing } from './DrawingSnaps'
@@ -51,11 +52,11 @@ export class Snapper implements Tool {
   }
 
   getNames(): string[] {
-    return ['snapper']
+    return [SNAPPER]
   }
 
   getName(): string {
-    return 'snapper'
+    return SNAPPER
   }
 
   isActive(): boolean {

@@ -1,7 +1,7 @@
 import { Extension } from '../../core/Extension'
 import { TOOL_CHANGE_EVENT } from '../../shared/eventNames'
-import { FovTool } from '../../tools/FovTool'
-import { WorldUpTool } from '../../tools/worldUp/WorldUpTool'
+import { FOV, FovTool } from '../../tools/FovTool'
+import { WORLD_UP, WorldUpTool } from '../../tools/worldUp/WorldUpTool'
 import { GuiViewer3D, type SceneKind } from '../../ui/gui/GuiViewer3D'
 import { addNavButtons } from './addNavButtons'
 import { LensReadout } from './LensReadout'
@@ -15,7 +15,7 @@ export class NavToolsExtension extends Extension {
     const readout = new LensReadout(viewer)
     own.add(() => readout.release())
     own.listen(TOOL_CHANGE_EVENT, ({ toolName, active }) => {
-      if (toolName === 'fov') readout.show(active)
+      if (toolName === FOV) readout.show(active)
     })
     // At once: the viewer is filling its toolbar, and this group comes first.
     if (viewer instanceof GuiViewer3D) {
@@ -27,7 +27,7 @@ export class NavToolsExtension extends Extension {
 
   override unload(): boolean {
     const { viewer } = this
-    if (['fov', 'worldup'].includes(viewer.getActiveNavigationTool())) {
+    if ([FOV, WORLD_UP].includes(viewer.getActiveNavigationTool())) {
       // Also in the middle of a drag.
       viewer.toolController.setIsLocked(false)
       viewer.setActiveNavigationTool()

@@ -1,25 +1,28 @@
 import type { Belongings } from '../../core/Belongings'
 import { isTouchDevice } from '../../shared/device'
 import { NAVIGATION_MODE_CHANGED_EVENT } from '../../shared/eventNames'
+import { FOV } from '../../tools/FovTool'
+import { DOLLY, FREE_ORBIT, ORBIT, PAN } from '../../tools/orbit/modes'
+import { WORLD_UP } from '../../tools/worldUp/WorldUpTool'
 import type { GuiViewer3D, NavButton, NavToggle } from '../../ui/gui/GuiViewer3D'
 import { placeButton, type ToolButton } from '../../ui/gui/toolButton'
-import { EXPLODE_BUTTON } from '../../ui/gui/toolbar'
+import { CAMERA_BUTTON, EXPLODE_BUTTON, ROOM_FOR_NAVIGATION } from '../../ui/gui/toolbar'
 import { Button } from '../../ui/toolbar/Button'
 import type { ComboButton } from '../../ui/toolbar/ComboButton'
 
 const { ACTIVE, INACTIVE } = Button.State
 
 const TOOLS: Record<NavToggle, string> = {
-  orbitbutton: 'orbit',
-  freeorbitbutton: 'freeorbit',
-  panbutton: 'pan',
-  dollybutton: 'dolly',
-  fovbutton: 'fov',
-  rollbutton: 'worldup',
+  orbitbutton: ORBIT,
+  freeorbitbutton: FREE_ORBIT,
+  panbutton: PAN,
+  dollybutton: DOLLY,
+  fovbutton: FOV,
+  rollbutton: WORLD_UP,
 }
 
-const ORBIT = { tip: 'Orbit', icon: 'kelv-icon-orbit-constrained' }
-const WIDE = { widerThan: 740, beside: [EXPLODE_BUTTON] }
+const ORBIT_LOOKS = { tip: 'Orbit', icon: 'kelv-icon-orbit-constrained' }
+const WIDE = { widerThan: ROOM_FOR_NAVIGATION, beside: [EXPLODE_BUTTON] }
 
 /** Fills the group of the tools that move the camera. */
 export function addNavButtons(gui: GuiViewer3D, is3D: boolean, own: Belongings): void {
@@ -60,7 +63,7 @@ export function addNavButtons(gui: GuiViewer3D, is3D: boolean, own: Belongings):
   if (is3D) {
     const orbit = place({
       id: 'toolbar-orbitTools',
-      ...ORBIT,
+      ...ORBIT_LOOKS,
       ...WIDE,
       action: 'orbit',
       choices: [
@@ -70,7 +73,7 @@ export function addNavButtons(gui: GuiViewer3D, is3D: boolean, own: Belongings):
           icon: 'kelv-icon-orbit-free',
           ...toggle('freeorbitbutton'),
         },
-        { id: 'toolbar-orbitTool', ...ORBIT, ...toggle('orbitbutton') },
+        { id: 'toolbar-orbitTool', ...ORBIT_LOOKS, ...toggle('orbitbutton') },
       ],
       ...named('orbittoolsbutton'),
     })
@@ -111,7 +114,7 @@ export function addNavButtons(gui: GuiViewer3D, is3D: boolean, own: Belongings):
     ...toggle('fovbutton'),
   }
   const camera = place({
-    id: 'toolbar-cameraSubmenuTool',
+    id: CAMERA_BUTTON,
     tip: 'Camera interactions',
     icon: 'kelv-icon-camera',
     widerThan: 515,

@@ -1,4 +1,6 @@
 import { Extension } from '../../core/Extension'
+import { wantsUprightOrbit } from '../../core/viewerSettings'
+import { FREE_ORBIT, ORBIT } from '../../tools/orbit/modes'
 import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
 import { Button } from '../../ui/toolbar/Button'
@@ -25,12 +27,12 @@ export class BrakkaOrbitExtension extends Extension {
       // Also in the middle of a drag.
       viewer.toolController.setIsLocked(false)
       viewer.setActiveNavigationTool()
-      if (viewer.getDefaultNavigationToolName() !== 'orbit') viewer.setDefaultNavigationTool('orbit')
+      if (viewer.getDefaultNavigationToolName() !== ORBIT) viewer.setDefaultNavigationTool(ORBIT)
     }
     return super.unload()
   }
 
-  private takeButtons({ navTools, prefs }: GuiViewer3D): void {
+  private takeButtons({ navTools }: GuiViewer3D): void {
     const { own, viewer } = this
     const { tools, returnToDefault, orbitbutton, freeorbitbutton } = navTools
     const combo = navTools.orbittoolsbutton as ComboButton | undefined
@@ -48,9 +50,9 @@ export class BrakkaOrbitExtension extends Extension {
       combo.setState(ACTIVE)
       combo.setState(INACTIVE)
     }
-    const isConstrained = Boolean(prefs.get('brakkaOrbitConstrained'))
+    const isConstrained = wantsUprightOrbit(viewer)
     wear(isConstrained ? orbitbutton : freeorbitbutton)
-    viewer.setDefaultNavigationTool(isConstrained ? 'orbit' : 'freeorbit')
+    viewer.setDefaultNavigationTool(isConstrained ? ORBIT : FREE_ORBIT)
     viewer.setActiveNavigationTool()
     navTools.returnToDefault()
 

@@ -1,6 +1,8 @@
 import type { Viewer3D } from '../../core/Viewer3D'
+import { keepUprightOrbit, wantsZoomToPivot } from '../../core/viewerSettings'
 import { Plane, Ray, Vector3 } from '../../foundation/three'
 import { LEFT_BUTTON } from '../../tools/buttons'
+import { FREE_ORBIT, ORBIT } from '../../tools/orbit/modes'
 import {
   type CanvasPosition,
   type ToolGestureEvent,
@@ -78,10 +80,10 @@ export class BrakkaOrbitTool extends ToolInterface {
     ring.classList.remove('leaving')
     this.handleResize()
     this.isConstrained = name === CONSTRAINED
-    const below = this.isConstrained ? 'orbit' : 'freeorbit'
+    const below = this.isConstrained ? ORBIT : FREE_ORBIT
     // A new default tool starts this one again.
     if (viewer.getDefaultNavigationToolName() !== below) viewer.setDefaultNavigationTool(below)
-    viewer.prefs.set('brakkaOrbitConstrained', this.isConstrained)
+    keepUprightOrbit(viewer, this.isConstrained)
     viewer.navigation.setZoomTowardsPivot(true)
   }
 
@@ -89,7 +91,7 @@ export class BrakkaOrbitTool extends ToolInterface {
     const { viewer, ring } = this
     this.grip?.letGo()
     if (ring) ring.hidden = true
-    viewer?.navigation.setZoomTowardsPivot(Boolean(viewer.prefs.get('zoomTowardsPivot')))
+    viewer?.navigation.setZoomTowardsPivot(wantsZoomToPivot(viewer))
   }
 
   override handleResize(): void {

@@ -2,6 +2,7 @@ import { Belongings } from '../../core/Belongings'
 import { Extension } from '../../core/Extension'
 import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton } from '../../ui/gui/toolButton'
+import { REVIEW_BUTTON } from '../../ui/gui/toolbar'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
 import { HudMessage } from '../../ui/widgets/HudMessage'
 import { Crosshair } from '../shared/Crosshair'
@@ -114,7 +115,7 @@ export class RemoteControl extends Extension {
       addToolButton(gui, {
         id: 'toolbar-remoteControlTool',
         // Which of the two comes first depends on the network.
-        before: 'toolbar-collaborateTool',
+        before: REVIEW_BUTTON,
         tip: 'Pair with controller device',
         icon: 'kelv-icon-game-controller',
         widerThan: 410,

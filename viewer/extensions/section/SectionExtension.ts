@@ -2,9 +2,10 @@ import { Extension } from '../../core/Extension'
 import { GEOMETRY_LOADED_EVENT, RESET_EVENT, TOOL_CHANGE_EVENT } from '../../shared/eventNames'
 import { KeyCode } from '../../shared/keyCodes'
 import { addToolButton, type ToolButton } from '../../ui/gui/toolButton'
+import { ROOM_FOR_ANALYSIS } from '../../ui/gui/toolbar'
 import { Button } from '../../ui/toolbar/Button'
 import { AXES } from './Section'
-import { SectionTool } from './SectionTool'
+import { SECTION, SectionTool } from './SectionTool'
 
 export type SectionStyle = 'X' | 'Y' | 'Z' | 'BOX'
 
@@ -79,8 +80,8 @@ export class SectionExtension extends Extension {
   enableSectionTool(enable: boolean): boolean {
     const { toolController, impl } = this.viewer
     const wasActive = this.isActive()
-    if (enable && !wasActive && !impl.getVisibleBounds().isEmpty()) toolController.activateTool('section')
-    if (!enable && wasActive) toolController.deactivateTool('section')
+    if (enable && !wasActive && !impl.getVisibleBounds().isEmpty()) toolController.activateTool(SECTION)
+    if (!enable && wasActive) toolController.deactivateTool(SECTION)
     return this.isActive() !== wasActive
   }
 
@@ -104,7 +105,7 @@ export class SectionExtension extends Extension {
       icon: 'kelv-icon-section-analysis',
       before: 'toolbar-resetTool',
       isFirst: true,
-      widerThan: 700,
+      widerThan: ROOM_FOR_ANALYSIS,
       beside: [],
       onMade: (button) => this.prepareWhenPointedAt(button, 'X'),
       choices: CHOICES.map(({ style, id, tip, icon }) => ({

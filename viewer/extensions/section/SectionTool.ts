@@ -18,6 +18,8 @@ import { type PointerInput, TransformControls } from './gizmos/TransformControls
 import { AXES, Section } from './Section'
 import type { SectionMesh } from './SectionMesh'
 
+export const SECTION = 'section'
+
 const OVERLAY = 'gizmo'
 /** A turn catches at right angles to its start, within five degrees. */
 const SNAP = Math.PI / 2
@@ -32,7 +34,7 @@ type Pointer = ToolMouseEvent | ToolGestureEvent
  * closed again, a few objects a frame.
  */
 export class SectionTool extends ToolInterface {
-  override names = ['section']
+  override names = [SECTION]
   private readonly own: Belongings
   private readonly caps: SectionCaps
   private readonly raycaster = new Raycaster()
@@ -186,7 +188,7 @@ export class SectionTool extends ToolInterface {
   /** Somebody else cuts the model now. Who drags the section keeps it. */
   private makeWay(): void {
     if (!this.active || !this.section || this.isDragging || this.hasCut()) return
-    this.viewer.toolController.deactivateTool('section')
+    this.viewer.toolController.deactivateTool(SECTION)
   }
 
   /** The next building has another size and place. */
@@ -194,7 +196,7 @@ export class SectionTool extends ToolInterface {
     if (this.viewer.impl.model) return
     this.isDragging = false
     this.clearSection()
-    if (this.active) this.viewer.toolController.deactivateTool('section')
+    if (this.active) this.viewer.toolController.deactivateTool(SECTION)
   }
 
   /** The section is again as it was at first. */

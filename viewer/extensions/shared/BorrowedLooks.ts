@@ -1,17 +1,14 @@
 import type { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
-
-interface Looks {
-  lines: boolean
-  ghosting: boolean
-  ambientShadows: boolean
-  antialiasing: boolean
-  /** The present one stays when it isn't given. */
-  lightPreset?: number
-}
+import { chosenLooks } from '../../core/viewerSettings'
 
 /** Lines, colours and see-through parts are easy to read: nothing is drawn over them. */
-const CLEAR = { lines: true, ghosting: false, ambientShadows: false, antialiasing: true }
+const CLEAR = { lines: true, ghosts: false, sao: false, antialias: true }
+
+type Looks = typeof CLEAR & {
+  /** Number of a preset. The present one stays when it isn't given. */
+  light?: number
+}
 
 /**
  * Shows the building on show as clearly as a plan or a study needs it, whatever the user has chosen. The choice stays
@@ -27,9 +24,9 @@ export class BorrowedLooks {
     own.add(() => this.putBack())
   }
 
-  show(lightPreset = this.shown?.lightPreset): void {
+  show(light = this.shown?.light): void {
     if (this.viewer.model?.is2d()) return
-    this.shown = { ...CLEAR, lightPreset }
+    this.shown = { ...CLEAR, light }
     this.apply(this.shown)
   }
 
@@ -39,29 +36,18 @@ export class BorrowedLooks {
   }
 
   private putBack(): void {
-    const { shown, viewer } = this
-    if (!shown) return
-    const { prefs } = viewer
-    this.apply({
-      lines: prefs.get('lineRendering') === true,
-      ghosting: prefs.get('ghosting') === true,
-      ambientShadows: prefs.get('ambientShadows') === true,
-      antialiasing: prefs.get('antialiasing') === true,
-      lightPreset: shown.lightPreset === undefined ? undefined : (prefs.get('lightPreset') as number),
-    })
+    if (!this.shown) return
+    const { light, ...looks } = chosenLooks(this.viewer)
+    this.apply(this.shown.light === undefined ? looks : { ...looks, light })
     this.shown = undefined
   }
 
-  private apply({ lines, ghosting, ambientShadows, antialiasing, lightPreset }: Looks): void {
+  private apply({ lines, ghosts, sao, antialias, light }: Looks): void {
     const { impl } = this.viewer
     impl.hideLines(!lines)
-    impl.toggleGhosting(ghosting)
-    const { sao, antialias } = impl.renderer().settings
-    if (ambientShadows !== sao || antialiasing !== antialias) {
-      impl.togglePostProcess(ambientShadows, antialiasing)
-    }
-    if (lightPreset !== undefined && lightPreset !== impl.currentLightPreset()) {
-      impl.resumeLightPreset(lightPreset)
-    }
+    impl.toggleGhosting(ghosts)
+    const { settings } = impl.renderer()
+    if (sao !== settings.sao || antialias !== settings.antialias) impl.togglePostProcess(sao, antialias)
+    if (light !== undefined && light !== impl.currentLightPreset()) impl.resumeLightPreset(light)
   }
 }

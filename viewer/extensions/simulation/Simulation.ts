@@ -5,6 +5,7 @@ import type { Model } from '../../foundation/Model'
 import { GEOMETRY_LOADED_EVENT, MODEL_ROOT_LOADED_EVENT, MODEL_UNLOADED_EVENT } from '../../shared/eventNames'
 import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton, type Switch, type ToolButton } from '../../ui/gui/toolButton'
+import { PROPERTIES_BUTTON } from '../../ui/gui/toolbar'
 import type { StructureOptions } from '../../ui/panels/ModelStructurePanel'
 import type { Button } from '../../ui/toolbar/Button'
 import type { DockingPanel } from '../../ui/widgets/DockingPanel'
@@ -22,7 +23,7 @@ const RESULTS_BUTTON: ToolButton = {
   tip: 'Simulation Results',
   icon: 'toolbar-simulationIcon',
   group: 'settingsTools',
-  before: 'toolbar-propertiesTool',
+  before: PROPERTIES_BUTTON,
 }
 
 const SETUP_BUTTON: ToolButton = {

@@ -4,6 +4,7 @@ import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
 import { KeyCode } from '../../shared/keyCodes'
 import { ToolInterface } from '../../tools/ToolInterface'
 import { FrameClock } from '../shared/FrameClock'
+import { HEAD_TRACKER } from '../shared/gamepad/buttons'
 import { GamepadModule } from '../shared/gamepad/GamepadModule'
 import { STEP_KEYS, stepOf } from '../shared/stepKeys'
 import { HeadPose, LEAST_TURN } from './HeadPose'
@@ -26,7 +27,7 @@ const size = new Vector3()
 
 /** Turns and moves the camera as the head in a headset, which may lean as well. Keys and a game controller carry both. */
 export class HeadTrackingTool extends ToolInterface {
-  override names = ['headtracker']
+  override names = [HEAD_TRACKER]
   private active = false
   /** Units in a second. */
   private speed = 10_000

@@ -8,6 +8,7 @@ import { HeadBridge } from './HeadBridge'
 import { HeadPose } from './HeadPose'
 import { HeadTrackingTool } from './HeadTrackingTool'
 import { type HeadsetDisplay, type Headsets, listHeadsets, type PositionSensor, readSensor } from './headsets'
+import { VR } from './VRTool'
 
 /** Shows a building in a headset on a computer. There is a button for it where the browser offers a headset. */
 export class Oculus extends Extension {
@@ -64,7 +65,7 @@ export class Oculus extends Extension {
   private begin(): void {
     const { headset, viewer } = this
     // A viewer has one such view, and the tool would go on turning it.
-    if (viewer.getActiveNavigationTool() === 'vr') viewer.setActiveNavigationTool()
+    if (viewer.getActiveNavigationTool() === VR) viewer.setActiveNavigationTool()
     const stereo = enterStereo(viewer, { useWarp: !headset, display: headset?.display })
     if (!stereo) return
     const session = new Belongings(viewer)
@@ -74,7 +75,7 @@ export class Oculus extends Extension {
     session.tool(this.headTracker)
     viewer.toolController.activateTool(this.headTracker.getName())
     session.listen(TOOL_CHANGE_EVENT, ({ toolName, active }) => {
-      if (active && toolName === 'vr') this.toggleOculus(false)
+      if (active && toolName === VR) this.toggleOculus(false)
     })
     session.listen(MODEL_ROOT_LOADED_EVENT, () => {
       if (viewer.navigation.getIs2D()) this.toggleOculus(false)

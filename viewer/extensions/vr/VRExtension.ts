@@ -1,6 +1,7 @@
 import { Extension } from '../../core/Extension'
 import { addToolButton } from '../../ui/gui/toolButton'
-import { VRTool } from './VRTool'
+import { CAMERA_BUTTON } from '../../ui/gui/toolbar'
+import { VR, VRTool } from './VRTool'
 
 /** Shows a building in a headset, mostly in one that holds a phone. */
 export class VRExtension extends Extension {
@@ -16,8 +17,8 @@ export class VRExtension extends Extension {
         tip: 'Virtual Reality Tool',
         icon: 'kelv-icon-headset',
         group: 'navTools',
-        before: 'toolbar-cameraSubmenuTool',
-        tool: 'vr',
+        before: CAMERA_BUTTON,
+        tool: VR,
         isFor3D: true,
       }),
     )
@@ -26,7 +27,7 @@ export class VRExtension extends Extension {
 
   override unload(): boolean {
     const { viewer } = this
-    if (viewer.getActiveNavigationTool() === 'vr') viewer.setActiveNavigationTool()
+    if (viewer.getActiveNavigationTool() === VR) viewer.setActiveNavigationTool()
     super.unload()
     this.tool = null
     return true

@@ -20,6 +20,8 @@ import { type Lenses, WEARALITY_LENSES } from './lenses'
 import { PhoneHead } from './PhoneHead'
 import { turnOfView } from './turnOfView'
 
+export const VR = 'vr'
+
 const CURSOR = `url(${dot}) 12 12, auto`
 /** Units in a second. */
 const VERTICAL_SPEED = 15
@@ -40,7 +42,7 @@ const target = new Vector3()
 
 /** Shows the building to both eyes. The user's head turns the view, keys and signs move it. */
 export class VRTool extends ToolInterface {
-  override names = ['vr']
+  override names = [VR]
   private active = false
   private stereo: StereoView | null = null
   private hasWearality = false

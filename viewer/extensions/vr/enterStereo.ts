@@ -1,5 +1,5 @@
 import type { Viewer3D } from '../../core/Viewer3D'
-import type { SettableViewer } from '../../core/viewerSettings'
+import { type SettableViewer, wantsCube } from '../../core/viewerSettings'
 import {
   exitFullscreen,
   inFullscreen,
@@ -73,7 +73,7 @@ export function enterStereo(
         // By then the page may have closed the viewer.
         if (viewer.impl) viewer.resize()
       })
-      gui.displayCubrix?.(gui.prefs.get('cubrix') === true, false)
+      gui.displayCubrix?.(wantsCube(gui), false)
       viewer.resize()
     },
   }

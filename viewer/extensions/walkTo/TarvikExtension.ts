@@ -1,11 +1,12 @@
 import { Extension } from '../../core/Extension'
 import { holdToolByKeys } from '../../core/holdToolByKeys'
+import { applySetting, settingRows, WALK_TO } from '../../core/viewerSettings'
 import { KeyCode } from '../../shared/keyCodes'
 import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton } from '../../ui/gui/toolButton'
+import { CAMERA_BUTTON, ROOM_FOR_NAVIGATION } from '../../ui/gui/toolbar'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
-import { ViewerSettingTab } from '../../ui/panels/ViewerSettingsPanel'
-import { TarvikTool } from './TarvikTool'
+import { TARVIK, TarvikTool } from './TarvikTool'
 
 /** Lets users walk through a building by clicking where they want to go. */
 export class TarvikExtension extends Extension {
@@ -22,22 +23,22 @@ export class TarvikExtension extends Extension {
         tip: 'Walk to',
         icon: 'kelv-icon-walk',
         group: 'navTools',
-        before: 'toolbar-cameraSubmenuTool',
-        tool: 'tarvik',
-        widerThan: 740,
+        before: CAMERA_BUTTON,
+        tool: TARVIK,
+        widerThan: ROOM_FOR_NAVIGATION,
         action: 'walk',
         beside: [],
       }),
     )
     own.add(whenToolbarReady(viewer, (gui) => this.addSettings(gui)))
     const keys = [[KeyCode.CONTROL, KeyCode.ALT]]
-    own.add(holdToolByKeys(viewer, this.HOTKEYS_ID, { tool: 'tarvik', keys, isFor3D: true }))
+    own.add(holdToolByKeys(viewer, this.HOTKEYS_ID, { tool: TARVIK, keys, isFor3D: true }))
     return true
   }
 
   override unload(): boolean {
     const { viewer } = this
-    if (viewer.getActiveNavigationTool() === 'tarvik') viewer.setActiveNavigationTool()
+    if (viewer.getActiveNavigationTool() === TARVIK) viewer.setActiveNavigationTool()
     super.unload()
     this.tool = null
     return true
@@ -47,18 +48,13 @@ export class TarvikExtension extends Extension {
   private addSettings(gui: GuiViewer3D): void {
     const panel = gui.getSettingsPanel(true)
     if (!panel) return
-    const add = (caption: string, preference: string, apply: (on: boolean) => void) => {
-      const id = panel.addCheckbox(ViewerSettingTab.Navigation, caption, false, apply, preference as never)
-      if (!id) return
+    for (const { tab, caption, first, name } of settingRows('3d', WALK_TO)) {
+      const apply = (on: boolean) => applySetting(gui, name, on)
+      const id = panel.addCheckbox(tab, caption, first, apply, name as never)
+      if (!id) continue
       this.own.add(() => {
         if (gui.viewerSettingsPanel === panel) panel.removeCheckbox(id)
       })
     }
-    add('Reverse horizontal look direction', 'reverseHorizontalLookDirection', (on) =>
-      gui.setReverseHorizontalLookDirection(on),
-    )
-    add('Reverse vertical look direction', 'reverseVerticalLookDirection', (on) =>
-      gui.setReverseVerticalLookDirection(on),
-    )
   }
 }

@@ -11,6 +11,8 @@ import { hitPoints } from './hitPoints'
 import look from './look.png?inline'
 import walk from './walk.png?inline'
 
+export const TARVIK = 'tarvik'
+
 const LOOK_CURSOR = `url(${look}) 14 14, auto`
 const WALK_CURSOR = `url(${walk}) 12 12, auto`
 /** Of the camera engine, while the tool is active and from then on. */
@@ -41,7 +43,7 @@ const LENS_WARNING = {
 
 /** Flies to what the user clicks, and through it with a double click. A drag looks round. */
 export class TarvikTool extends DragTool {
-  override names = ['tarvik']
+  override names = [TARVIK]
   private readonly own: Belongings
   private readonly flight: Flight
   /** Held buttons, a bit each. */
@@ -104,14 +106,14 @@ export class TarvikTool extends DragTool {
     if (this.buttons !== LEFT_ALONE || (x === 0 && y === 0)) return false
     trail.x += DAMPING * x
     trail.y += DAMPING * y
-    const { gyrel, navigation, prefs } = viewer
+    const { gyrel, navigation } = viewer
     const isUpsideDown = navigation.getWorldUpVector().dot(navigation.getCameraUpVector()) < 0
-    const isMirrored = prefs.get('reverseHorizontalLookDirection') === true
+    const isMirrored = navigation.getReverseHorizontalLookDirection()
     const camera = navigation.getCamera()
     if (camera) gyrel.sync(camera)
     gyrel.look({
       x: isMirrored === isUpsideDown ? x : -x,
-      y: prefs.get('reverseVerticalLookDirection') === true ? -y : y,
+      y: navigation.getReverseVerticalLookDirection() ? -y : y,
     })
     return true
   }

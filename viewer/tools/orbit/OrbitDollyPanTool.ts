@@ -18,7 +18,7 @@ import { CameraMoves, DOLLY_SPEED } from './CameraMoves'
 import { CURSORS } from './cursors'
 import { turnWithBall } from './freeOrbit'
 import { MOVE_KEYS, MoveKeys, SPEED_KEYS } from './MoveKeys'
-import type { Mode, TouchType } from './modes'
+import { DOLLY, FREE_ORBIT, type Mode, ORBIT, PAN, type TouchType } from './modes'
 import { OrbitInteraction } from './OrbitInteraction'
 import { TwoFingers } from './TwoFingers'
 
@@ -40,7 +40,7 @@ type ModifierKeys = Partial<Pick<MouseEvent, 'ctrlKey' | 'metaKey' | 'shiftKey' 
  * frame. One object stands under four names, and the latest one in force is what a plain drag does.
  */
 export class OrbitDollyPanTool extends ToolInterface {
-  override names = ['orbit', 'freeorbit', 'dolly', 'pan']
+  override names = [ORBIT, FREE_ORBIT, DOLLY, PAN]
   /** A button or a finger is down. */
   isDragging = false
 
@@ -53,7 +53,7 @@ export class OrbitDollyPanTool extends ToolInterface {
   private readonly twoFingers = new TwoFingers()
 
   /** The first entry stays when all activations are over. */
-  private readonly activations: Mode[] = ['orbit']
+  private readonly activations: Mode[] = [ORBIT]
   private readonly moveKeys = new MoveKeys()
   /** Where the pointer was last; null until it has been over the canvas. */
   private pointer: { canvasX: number; canvasY: number; unit: UnitPoint } | null = null
@@ -95,8 +95,8 @@ export class OrbitDollyPanTool extends ToolInterface {
 
   private noteActivations(): void {
     const { now } = this.interaction
-    now.activated = this.activations.at(-1) ?? 'orbit'
-    now.first = this.activations[1] ?? 'orbit'
+    now.activated = this.activations.at(-1) ?? ORBIT
+    now.first = this.activations[1] ?? ORBIT
   }
 
   getCursor(): string | undefined {
@@ -119,7 +119,7 @@ export class OrbitDollyPanTool extends ToolInterface {
     interaction.update()
 
     let showPivot = this.moveCamera()
-    motion.use(interaction.mode === 'dolly')
+    motion.use(interaction.mode === DOLLY)
     if (interaction.trigger === Trigger.WHEEL && Math.abs(motion.delta.z) < EPSILON) {
       interaction.end(Trigger.WHEEL)
       showPivot = true
@@ -139,16 +139,16 @@ export class OrbitDollyPanTool extends ToolInterface {
     const moved = delta.lengthSq() > 0
     const turned = pixelDelta.lengthSq() > 0
     switch (mode) {
-      case 'orbit':
+      case ORBIT:
         if (turned) this.orbit()
         return turned
-      case 'freeorbit':
+      case FREE_ORBIT:
         if (turned) this.orbitFreely()
         return turned
-      case 'dolly':
+      case DOLLY:
         if (moved) this.dolly()
         return moved
-      case 'pan':
+      case PAN:
         if (moved) this.moves.pan(delta.x, delta.y)
         return moved
       case 'dollypan':

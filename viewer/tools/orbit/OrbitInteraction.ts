@@ -4,13 +4,13 @@ import { Interaction, isHeld } from '../Interaction'
 import type { Motion } from '../Motion'
 import type { Tool } from '../ToolInterface'
 import type { CameraMoves } from './CameraMoves'
-import { type Mode, type Situation, triggeredMode } from './modes'
+import { FREE_ORBIT, type Mode, ORBIT, PAN, type Situation, triggeredMode } from './modes'
 
 /** One use of the standard tool. A button or a touch keeps its mode until it is up. */
 export class OrbitInteraction extends Interaction {
   readonly now: Omit<Situation, 'trigger'> = {
-    activated: 'orbit',
-    first: 'orbit',
+    activated: ORBIT,
+    first: ORBIT,
     touch: null,
     shift: false,
     control: false,
@@ -18,7 +18,7 @@ export class OrbitInteraction extends Interaction {
     dollying: false,
     is2D: false,
   }
-  mode: Mode = 'orbit'
+  mode: Mode = ORBIT
   /** Knows what the pointer moves, or what the view turns about. */
   private hasHold = false
 
@@ -82,9 +82,9 @@ export class OrbitInteraction extends Interaction {
     if (!utilities || !isHeld(this.trigger)) return
     const isCarried = this.navigation.getTransitionActive()
     if (!isCarried && !this.hasHold) {
-      if (this.mode === 'pan' || this.mode === 'dollypan') this.moves.takeHold(this.motion.start, utilities)
+      if (this.mode === PAN || this.mode === 'dollypan') this.moves.takeHold(this.motion.start, utilities)
       // What lies behind the camera is nothing to turn about or to move to.
-      else if (this.mode !== 'freeorbit') {
+      else if (this.mode !== FREE_ORBIT) {
         utilities.setTemporaryPivot(this.moves.isPivotBehind() ? this.camera.target : null)
       }
       this.startEngine()

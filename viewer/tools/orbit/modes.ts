@@ -1,7 +1,13 @@
 import { Trigger } from '../Interaction'
 
+/** The standard tool's names. Each is also what the tool does under it with a plain drag. */
+export const ORBIT = 'orbit'
+export const FREE_ORBIT = 'freeorbit'
+export const DOLLY = 'dolly'
+export const PAN = 'pan'
+
 /** What the tool does with a movement. "dollypan" is what two fingers do: pan, zoom and roll at once. */
-export type Mode = 'orbit' | 'freeorbit' | 'dolly' | 'pan' | 'dollypan'
+export type Mode = typeof ORBIT | typeof FREE_ORBIT | typeof DOLLY | typeof PAN | 'dollypan'
 
 export type TouchType = 'drag' | 'pan' | 'pinch'
 
@@ -23,7 +29,7 @@ export interface Situation {
 
 export function triggeredMode(now: Situation): Mode {
   const mode = modeInSpace(now)
-  return now.is2D && (mode === 'orbit' || mode === 'freeorbit') ? 'pan' : mode
+  return now.is2D && (mode === ORBIT || mode === FREE_ORBIT) ? PAN : mode
 }
 
 function modeInSpace(now: Situation): Mode {
@@ -32,15 +38,15 @@ function modeInSpace(now: Situation): Mode {
   if (now.dollying || isDolly(now)) {
     const pansInstead =
       (trigger === Trigger.RIGHT || trigger === Trigger.MIDDLE) && !shift && !control && !alt
-    return pansInstead ? 'pan' : 'dolly'
+    return pansInstead ? PAN : DOLLY
   }
-  if (isTrack(now)) return 'pan'
+  if (isTrack(now)) return PAN
   return now.touch === 'pan' || now.touch === 'pinch' ? 'dollypan' : now.activated
 }
 
 function isDolly({ activated, trigger, touch, shift, control, alt }: Situation): boolean {
   if (trigger === Trigger.RIGHT && !control && shift !== alt) return true
-  return activated === 'dolly' && !alt && touch !== 'pinch'
+  return activated === DOLLY && !alt && touch !== 'pinch'
 }
 
 function isTrack({ activated, trigger, touch, shift, control, alt }: Situation): boolean {
@@ -48,5 +54,5 @@ function isTrack({ activated, trigger, touch, shift, control, alt }: Situation):
   // With SHIFT it runs the first mode, and that is settled by now.
   if (trigger === Trigger.MIDDLE) return true
   if (trigger === Trigger.RIGHT && (shift ? control : control === alt)) return true
-  return activated === 'pan' && !alt && touch !== 'pinch'
+  return activated === PAN && !alt && touch !== 'pinch'
 }

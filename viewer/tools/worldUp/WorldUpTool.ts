@@ -12,9 +12,11 @@ import { RollRing } from './RollRing'
 /** Radians. Fingers that hold still tremble by less. */
 const LEAST_TWIST = 0.001
 
+export const WORLD_UP = 'worldup'
+
 /** Rolls the view: a drag about its middle, or a twist of two fingers, turns the world's up. */
 export class WorldUpTool extends DragTool {
-  override names = ['worldup']
+  override names = [WORLD_UP]
   private readonly navigation: Navigation
   private readonly camera: UnifiedCamera
   private readonly motion = new Motion()

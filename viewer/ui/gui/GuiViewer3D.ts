@@ -3,7 +3,7 @@ import { type HeldTool, holdToolByKeys } from '../../core/holdToolByKeys'
 import { fileExtension, type ModelLoadOptions } from '../../core/ModelLoads'
 import { Viewer3D } from '../../core/Viewer3D'
 import type { ViewerConfig } from '../../core/ViewerConfig'
-import { applySetting, WALKING } from '../../core/viewerSettings'
+import { applySceneSettings, WALKING, wantsProperties } from '../../core/viewerSettings'
 import { buildFlags } from '../../foundation/buildFlags'
 import type { LoadErrorCallback } from '../../foundation/FileLoader'
 import type { ScreenModeValue } from '../../foundation/ScreenModeDelegate'
@@ -20,7 +20,10 @@ import {
   VIEWER_STATE_RESTORED_EVENT,
 } from '../../shared/eventNames'
 import { KeyCode } from '../../shared/keyCodes'
+import { FOV } from '../../tools/FovTool'
 import { HotGestureTool } from '../../tools/HotGestureTool'
+import { ORBIT, PAN } from '../../tools/orbit/modes'
+import { WORLD_UP } from '../../tools/worldUp/WorldUpTool'
 import { CubrixUi } from '../CubrixUi'
 import type { LayersPanel } from '../panels/LayersPanel'
 import type { ModelStructurePanel, StructureOptions } from '../panels/ModelStructurePanel'
@@ -73,12 +76,15 @@ export interface NavGroup {
 }
 
 /** Extensions that may be left out, by their names in the configuration's `disabledExtensions`. */
-type DisabledExtensions = Partial<Record<'measure' | 'section', boolean>>
+interface DisabledExtensions {
+  measure?: boolean
+  section?: boolean
+}
 
 /** By the ids of their hotkeys. */
 const HELD_TOOLS: Record<string, HeldTool> = {
-  'Kelvoran.FOV': { tool: 'fov', keys: [[KeyCode.CONTROL, KeyCode.SHIFT]], action: 'fov', isFor3D: true },
-  'Kelvoran.ROLL': { tool: 'worldup', keys: [[KeyCode.ALT, KeyCode.SHIFT]], action: 'roll' },
+  'Kelvoran.FOV': { tool: FOV, keys: [[KeyCode.CONTROL, KeyCode.SHIFT]], action: 'fov', isFor3D: true },
+  'Kelvoran.ROLL': { tool: WORLD_UP, keys: [[KeyCode.ALT, KeyCode.SHIFT]], action: 'roll' },
 }
 
 /**
@@ -148,7 +154,6 @@ export class GuiViewer3D extends Viewer3D {
 
   private listen(): void {
     const { life } = this
-    const opensProperties = () => Boolean(this.prefs.get('openPropertiesOnSelect'))
     life.listen(PROGRESS_UPDATE_EVENT, ({ percent }) => this.progressbar.setPercent(percent))
     life.listen(FULLSCREEN_MODE_EVENT, ({ mode }) => {
       this.resizePanels()
@@ -156,11 +161,11 @@ export class GuiViewer3D extends Viewer3D {
     })
     life.listen(AGGREGATE_SELECTION_CHANGED_EVENT, ({ selections }) => {
       this.selectionActive = selections.length > 0
-      if (opensProperties()) this.getPropertyPanel(this.selectionActive)?.setVisible(this.selectionActive)
+      if (wantsProperties(this)) this.getPropertyPanel(this.selectionActive)?.setVisible(this.selectionActive)
     })
     life.listen(ISOLATE_EVENT, ({ nodeIdArray, model }) => {
       const isRoot = nodeIdArray[0] !== undefined && nodeIdArray[0] === model.getRootId()
-      if (opensProperties() || isRoot) {
+      if (wantsProperties(this) || isRoot) {
         this.propertygrid?.setVisible(nodeIdArray.length > 0 || this.selectionActive)
       }
     })
@@ -291,17 +296,15 @@ export class GuiViewer3D extends Viewer3D {
     const disabled = (this.config?.disabledExtensions ?? {}) as DisabledExtensions
     if (kind === '2d') {
       for (const id of WALKING) if (this.getExtension(id)) this.unloadExtension(id)
-      this.setDefaultNavigationTool('pan')
+      this.setDefaultNavigationTool(PAN)
       this.setClickToSetCOI(false, false)
       this.displayCubrix(false, false)
       if (!disabled.measure) this.loadExtension('Kelvoran.Measure')
       return
     }
-    if (!this.getDefaultNavigationToolName().includes('orbit')) this.setDefaultNavigationTool('orbit')
-    applySetting(this, 'clickToSetCOI')
-    applySetting(this, 'useFirstPersonNavigation')
+    if (!this.getDefaultNavigationToolName().includes(ORBIT)) this.setDefaultNavigationTool(ORBIT)
     this.loadExtension('Kelvoran.Viewing.Oculus')
-    applySetting(this, 'brakkaOrbit')
+    applySceneSettings(this)
     if (!disabled.measure) this.loadExtension('Kelvoran.Measure')
     if (!disabled.section) this.loadExtension('Kelvoran.Section')
     this.scene?.showCubeWhenLoaded()

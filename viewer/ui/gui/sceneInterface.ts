@@ -1,4 +1,5 @@
 import { Belongings } from '../../core/Belongings'
+import { wantsCube, wantsProperties } from '../../core/viewerSettings'
 import { buildFlags } from '../../foundation/buildFlags'
 import { GEOMETRY_LOADED_EVENT, RESET_EVENT, TOOL_CHANGE_EVENT } from '../../shared/eventNames'
 import type { Button } from '../toolbar/Button'
@@ -8,10 +9,7 @@ import type { GuiViewer3D, SceneKind } from './GuiViewer3D'
 import { centreToolbar } from './layout'
 import { createSettingsMenu } from './settingsMenu'
 import { placeButton } from './toolButton'
-import { addSettingsButton } from './toolbar'
-
-/** Pixels: what only developers use leaves first. */
-const ROOM_FOR_DEVELOPERS = 750
+import { addSettingsButton, PROPERTIES_BUTTON, ROOM_FOR_DEVELOPERS } from './toolbar'
 
 /** What fills the toolbar for the models of one scene. All of it goes with `release`. */
 export class SceneInterface {
@@ -81,7 +79,7 @@ export class SceneInterface {
     this.own.add(() => wait.release())
     wait.listen(GEOMETRY_LOADED_EVENT, () => {
       wait.release()
-      gui.displayCubrix(Boolean(gui.prefs.get('cubrix')))
+      gui.displayCubrix(wantsCube(gui))
     })
   }
 
@@ -127,10 +125,10 @@ export class SceneInterface {
     }
     const button = addSettingsButton(
       gui,
-      { id: 'toolbar-propertiesTool', tip: 'Properties', icon: 'kelv-icon-properties', onClick },
+      { id: PROPERTIES_BUTTON, tip: 'Properties', icon: 'kelv-icon-properties', onClick },
       'propertiesbutton',
     )
-    button.setVisible(!gui.prefs.get('openPropertiesOnSelect'))
+    button.setVisible(!wantsProperties(gui))
   }
 
   private addRenderingButton(): void {

@@ -1,4 +1,5 @@
 import type { Belongings } from '../../core/Belongings'
+import { MENU_ROWS } from '../../core/viewerSettings'
 import { element } from '../../foundation/dom'
 import { LightPresets } from '../../materials/lightPresets'
 import { isTouchDevice } from '../../shared/device'
@@ -36,16 +37,17 @@ export function createSettingsMenu(gui: GuiViewer3D, kind: SceneKind, button: Bu
 function addAppearance(gui: GuiViewer3D, menu: HTMLElement, own: Belongings): void {
   const saved = (name: string): SavedRow => ({ viewer: gui, name, add: (release) => own.add(release) })
   const names = LightPresets.map(({ name }) => name)
-  const lights = addOptionList(
+  const { light, lines } = MENU_ROWS
+  const list = addOptionList(
     menu,
-    'Background and lighting',
+    light.caption,
     names,
     0,
     (index) => gui.setLightPreset(index),
-    saved('lightPreset'),
+    saved(light.name),
   )
   const showLight = () => {
-    lights.selectedIndex = gui.impl.currentLightPreset()
+    list.selectedIndex = gui.impl.currentLightPreset()
   }
   showLight()
   own.listen(RENDER_OPTION_CHANGED_EVENT, () => {
@@ -54,15 +56,9 @@ function addAppearance(gui: GuiViewer3D, menu: HTMLElement, own: Belongings): vo
   })
   own.listen(VIEWER_STATE_RESTORED_EVENT, () => {
     if (gui.explodeSlider) gui.explodeSlider.value = String(gui.getExplodeScale())
-    lines.checked = !gui.impl.linesHidden
+    box.checked = !gui.impl.linesHidden
   })
-  const lines = addOptionToggle(
-    menu,
-    'Display Lines',
-    true,
-    (shown) => gui.hideLines(!shown),
-    saved('lineRendering'),
-  )
+  const box = addOptionToggle(menu, lines.caption, true, (shown) => gui.hideLines(!shown), saved(lines.name))
   addDivider(menu)
 }
 

@@ -18,6 +18,17 @@ export const TOOLBAR = {
   SETTINGSTOOLSID: 'settingsTools',
 } as const
 
+/** Buttons that others stand beside, or leave on: whoever moves the camera leaves the explode slider open. */
+export const CAMERA_BUTTON = 'toolbar-cameraSubmenuTool'
+export const EXPLODE_BUTTON = 'toolbar-explodeTool'
+export const PROPERTIES_BUTTON = 'toolbar-propertiesTool'
+export const REVIEW_BUTTON = 'toolbar-collaborateTool'
+
+/** Pixels, for buttons that come and go together. What only developers use leaves first. */
+export const ROOM_FOR_DEVELOPERS = 750
+export const ROOM_FOR_NAVIGATION = 740
+export const ROOM_FOR_ANALYSIS = 700
+
 /** A toolbar with its three groups, still empty. */
 export function makeToolbar(gui: GuiViewer3D): ToolBar {
   const toolbar = new ToolBar('guiviewer3d-toolbar')
@@ -38,9 +49,6 @@ export function addSettingsButton(gui: GuiViewer3D, record: ToolButton, name?: S
   }
   return button
 }
-
-/** Whoever moves the camera leaves the slider open. */
-export const EXPLODE_BUTTON = 'toolbar-explodeTool'
 
 /** A button that opens a slider above it, which pulls the model apart. */
 export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {

@@ -1,4 +1,6 @@
+import type { Preferences } from '../../core/Preferences'
 import type { Viewer3D } from '../../core/Viewer3D'
+import { chooseBackground } from '../../core/viewerSettings'
 import { element } from '../../foundation/dom'
 import { Color } from '../../foundation/three'
 import { type BackgroundGradient, BackgroundPresets, LightPresets } from '../../materials/lightPresets'
@@ -48,18 +50,18 @@ export class RenderOptionsPanel extends DockingPanel {
     container.dockRight = true
     this.createScrollContainer({ heightAdjustment: 70, marginTop: 20 }).append(this.table)
 
-    const { impl, prefs } = viewer
+    const { impl } = viewer
     this.bgSelect = this.addChoice('Background Color', Object.keys(presets), () => {
       const colors = Object.values(presets)[this.bgSelect.selectedIndex]
-      prefs.set('backgroundColorPreset', JSON.stringify(colors))
-      impl.setClearColors(...colors)
+      chooseBackground(viewer, colors)
     })
     this.celToggle = this.addToggle('Cel Shaded', (on) => {
+      // For host pages: no viewer starts with it.
+      const prefs: Preferences = viewer.prefs
       prefs.set('celShaded', on)
       impl.toggleCelShading(on)
     })
     this.saoToggle = this.addToggle('AO Enabled', (on) => {
-      prefs.set('ambientShadows', on)
       viewer.setQualityLevel(on, impl.renderer().settings.antialias)
     })
     this.saoRadius = this.addSlider('AO Radius', 0, 100, 1, (radius) => {
@@ -132,7 +134,7 @@ export class RenderOptionsPanel extends DockingPanel {
   /** Shows how the viewer draws now. */
   syncUI(): void {
     const { viewer } = this
-    const { impl, prefs } = viewer
+    const { impl } = viewer
     const context = impl.renderer()
 
     this.updateBgColorIndex()
@@ -150,11 +152,12 @@ export class RenderOptionsPanel extends DockingPanel {
     this.saoIntensity.setValue(context.getAOIntensity())
     for (const slider of [this.saoRadius, this.saoIntensity]) slider.setDisabled(!sao)
 
-    const hasShadow = prefs.get('groundShadow') === true
-    for (const option of [this.groundShadowAlpha, this.groundShadowColor]) option.setDisabled(!hasShadow)
-    const hasReflection = prefs.get('groundReflection') === true
+    const { ground } = impl
+    for (const option of [this.groundShadowAlpha, this.groundShadowColor]) {
+      option.setDisabled(!ground.hasShadow())
+    }
     for (const option of [this.groundReflectionAlpha, this.groundReflectionColor]) {
-      option.setDisabled(!hasReflection)
+      option.setDisabled(!ground.hasReflection())
     }
   }
 

@@ -9,7 +9,7 @@ import { Savepoints } from '../savepoints'
 import { TimedMessage } from '../TimedMessage'
 import { turnView } from '../turnView'
 import { aimedObject, goHome, showWhole, toggleAimedObject } from '../viewCommands'
-import { PAD_BUTTONS, type PadAction } from './buttons'
+import { HEAD_TRACKER, PAD_BUTTONS, type PadAction } from './buttons'
 
 /** Sticks and triggers rest nowhere exactly. */
 const DEAD_ZONE = 0.1
@@ -121,7 +121,7 @@ export class GamepadModule {
     value: number,
   ): void {
     const { ignored, pressed } = this
-    const name = this.toolName === 'headtracker' ? actions.withHeadset : actions.action
+    const name = this.toolName === HEAD_TRACKER ? actions.withHeadset : actions.action
     const act = name ? this.actions[name] : () => {}
     if (!isDown(value)) {
       ignored.delete(index)

@@ -15,6 +15,9 @@ export type PadAction =
   | 'explode'
   | 'slowDown'
 
+/** The tool of whoever wears a headset. */
+export const HEAD_TRACKER = 'headtracker'
+
 interface PadButton {
   /** In the standard layout of the browsers. */
   index: number
