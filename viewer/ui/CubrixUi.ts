@@ -31,6 +31,7 @@ export class CubrixUi {
   create(): void {
     if (this.viewer.config?.wantInfoButton !== false) this.initInfoButton()
     this.initHomeButton()
+    this._positionHomeButton()
   }
 
   initInfoButton(): void {

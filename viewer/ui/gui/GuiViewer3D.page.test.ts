@@ -146,6 +146,14 @@ test('a load that fails leaves an interface that the next one can use', async ()
   expect(buttons()).toEqual(FOR_3D)
 })
 
+test('while a building is on its way, its two buttons in the corner stand side by side', () => {
+  viewer.createUI('3d')
+  const [home, info] = ['.homeViewWrapper', '.infoButton'].map((button) =>
+    (page.querySelector(button) as HTMLElement).getBoundingClientRect(),
+  )
+  expect(home.right).toBeLessThanOrEqual(info.left)
+})
+
 test('a viewer that has not started tells so to whoever loads a model', () => {
   const onError = vi.fn()
   new GuiViewer3D(page).loadModel('/data/models/house.vkt', null, undefined, onError)
