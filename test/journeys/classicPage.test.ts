@@ -22,6 +22,9 @@ const TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/
 /** Under its other name, the server is somebody else's. */
 const FOREIGN = 'localhost'
 
+/** And under this one it is none of the developer's own machine. */
+const PUBLIC = 'buildings.example'
+
 const asked: string[] = []
 const tokens = new Set<string>()
 const server = createServer(({ url = '', method, headers }, response) => {
@@ -58,7 +61,8 @@ let browser: Browser
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_ARGS })
+  const args = [...CHROMIUM_ARGS, `--host-resolver-rules=MAP ${PUBLIC} 127.0.0.1`]
+  browser = await chromium.launch({ executablePath: findChromium(), args })
 })
 
 afterAll(async () => {
@@ -128,12 +132,12 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
   expect(errors).toEqual([])
 })
 
-test('a classic page shows a building and drives it by script', async () => {
+test('a classic page shows a building of an open server and drives it by script', async () => {
   const page = await browser.newPage({ viewport: { width: 375, height: 700 } })
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.message))
-  await page.goto(address())
-  await page.evaluate(async () => {
+  await page.goto(address().replace('127.0.0.1', PUBLIC))
+  await page.evaluate(async (server) => {
     const { Viewing } = (globalThis as unknown as ClassicPage).Kelvoran
     const start = Viewing.Initializer as (options: object, done: () => void) => void
     await new Promise<void>((resolve) => start({ env: '' }, resolve))
@@ -144,9 +148,9 @@ test('a classic page shows a building and drives it by script', async () => {
     const events = ['geometryLoaded', 'propertyDbLoaded'].map(
       (type) => new Promise((resolve) => viewer.addEventListener(type, resolve)),
     )
-    viewer.loadModel('/models/house.vkt', null)
+    viewer.loadModel(`${server}/models/house.vkt`, null)
     await Promise.all(events)
-  })
+  }, address())
 
   const outcome = await page.evaluate(async () => {
     const { viewer } = globalThis as unknown as { viewer: Viewer3D }

@@ -61,7 +61,7 @@ test('the developer API takes tokens in a form', async () => {
 })
 
 test('without a token, or without an answer, the viewer starts all the same', async () => {
-  initializeAuth(started)
+  expect(initializeAuth(started)).toBe(true)
   await vi.advanceTimersByTimeAsync(0)
   expect([started.mock.calls.length, service.mock.calls.length]).toEqual([1, 0])
   service.mockRejectedValue(new TypeError('Failed to fetch'))
@@ -69,6 +69,8 @@ test('without a token, or without an answer, the viewer starts all the same', as
   await vi.advanceTimersByTimeAsync(0)
   expect(started).toHaveBeenCalledTimes(2)
   expect(JSON.stringify(vi.mocked(console.warn).mock.calls)).not.toContain('secret')
+  runtime.VIEWING_URL = ''
+  expect(initializeAuth(started)).toBe(false)
 })
 
 test.each([

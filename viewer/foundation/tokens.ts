@@ -43,9 +43,11 @@ export function initializeAuth(callback: () => void, options: AuthOptions = {}):
   } else if (token) refreshToken(token, done, failed)
   else {
     console.warn('No access token was provided.')
+    // A service may know the user by a cookie. Servers that are open to everybody refuse requests with cookies.
+    runtime.auth = runtime.VIEWING_URL !== ''
     setTimeout(done)
   }
-  return true
+  return runtime.auth
 }
 
 /** Makes a token current: from now on requests go with it. */
