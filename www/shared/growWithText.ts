@@ -1,5 +1,5 @@
 import type { FieldInstance } from 'vant'
-import { onMounted, type Ref, watch } from 'vue'
+import { onMounted, onUnmounted, type Ref, watch } from 'vue'
 
 const BROWSER_CAN = CSS.supports('field-sizing: content')
 
@@ -15,6 +15,11 @@ export function growWithText(field: Ref<FieldInstance | undefined>, text: Ref<st
     area.style.height = `${area.scrollHeight}px`
     scroller.scrollTop = place
   }
-  onMounted(fit)
+  onMounted(() => {
+    fit()
+    // A turned phone breaks the lines elsewhere.
+    addEventListener('resize', fit)
+  })
+  onUnmounted(() => removeEventListener('resize', fit))
   watch(text, fit, { flush: 'post' })
 }
