@@ -186,3 +186,15 @@ test('the update check tells the installed version, or opens the download page',
   }
   await phone.waitForURL('**/view/login.html')
 })
+
+test.each([
+  ['turned', 640, 360],
+  ['unfolded', 600, 700],
+])('a small phone that is %s shows one tab, and much of it', async (_, width, height) => {
+  const phone = await phoneOf(14)
+  await phone.setViewportSize({ width, height })
+  const widthOf = async (element: string) => (await phone.locator(element).last().boundingBox())?.width
+  await expect.poll(async () => (await widthOf('.pane')) === (await widthOf('main'))).toBe(true)
+  const { y } = (await phone.getByText('修改项目名称').boundingBox()) ?? {}
+  expect(y).toBeLessThan(height - 100)
+})
