@@ -71,6 +71,8 @@ const NO_LIGHT = -1e-20
 /** Makes records of a viewer's state, and brings a viewer into the state of a record. */
 export class ViewerState {
   static readonly FILTER_ALL = true
+  /** For whoever keeps only a part of a record that is there already. */
+  readonly applyFilter = applyStateFilter
 
   constructor(private readonly viewer: Viewer3D) {}
 

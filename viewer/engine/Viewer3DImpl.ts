@@ -264,6 +264,11 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   // --- Models -----------------------------------------------------------------------------------------------
 
+  /** What came first is a drawing. */
+  get is2d(): boolean {
+    return this.model?.is2d() ?? false
+  }
+
   /** Without a model the viewer is ready for a building. */
   kindOf(model: RenderModel | null): ModelKind {
     return model?.is2d() ? this.drawings : this.buildings
@@ -399,7 +404,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   /** A sheet lies flat, however it is turned in the view. */
   groundAxis(): 'x' | 'y' | 'z' {
-    return this.model?.is2d() ? 'z' : this.worldUpName()
+    return this.is2d ? 'z' : this.worldUpName()
   }
 
   setWorldUp(up: Vector3): void {
@@ -481,7 +486,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   /** What "fit" means: the selection of a building, else everything visible. */
   getFitBounds(ignoreSelection?: boolean): Box3 {
-    const selected = ignoreSelection || this.model?.is2d() ? new Box3() : this.selector.getSelectionBounds()
+    const selected = ignoreSelection || this.is2d ? new Box3() : this.selector.getSelectionBounds()
     return selected.isEmpty() ? this.getVisibleBounds() : selected
   }
 
