@@ -377,6 +377,8 @@ test('menus stay inside the viewer and above the toolbar', async () => {
     const room = [menu.left - area.left, menu.top - area.top, area.right - menu.right]
     expect(Math.min(...room), `${tool} in ${width} x ${height}`).toBeGreaterThanOrEqual(8)
     expect(menu.bottom).toBeLessThanOrEqual(edges('.kelv-toolbar').top)
+    const lists = [...page.querySelectorAll(`#toolbar-${tool}Submenu select`)]
+    for (const list of lists) expect(list.getBoundingClientRect().right).toBeLessThan(menu.right)
   }
 })
 

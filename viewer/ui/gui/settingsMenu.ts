@@ -16,8 +16,8 @@ const LINKS = [
 ] as const
 
 /**
- * Fills a menu and hangs it on the button that opens it. It is made anew after a change of language, because its width
- * follows its texts.
+ * Fills a menu and hangs it on the button that opens it. It is made anew after a change of language, because its place
+ * follows the width of its texts.
  */
 export function createSettingsMenu(gui: GuiViewer3D, kind: SceneKind, button: Button, own: Belongings): void {
   const menu = makeMenu('toolbar-settingsToolSubmenu')
@@ -77,15 +77,13 @@ export function makeMenu(id: string): HTMLUListElement {
   return menu
 }
 
-/** Its width is settled by its texts before the button makes it narrow. Answers what opens and closes it. */
+/** Answers what opens and closes the menu. */
 export function hangOn(
   gui: GuiViewer3D,
   button: Button,
   menu: HTMLElement,
   own: Belongings,
 ): (opens: boolean) => void {
-  gui.container.append(menu)
-  menu.style.width = `${menu.getBoundingClientRect().width}px`
   button.container.append(menu)
   gui.popUps.set(menu, button)
   placeAbove(menu, button, gui.container)
