@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
 import { recordingEngine } from '../../test/fixtures/recordingEngine'
-import { Box3, Mesh, Scene, Vector3 } from '../foundation/three'
+import { Box3, Mesh, PlaneGeometry, Scene, Vector3 } from '../foundation/three'
 import { PhongMaterial } from '../render/PhongMaterial'
 import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import { clipPlanes } from './clipPlanes'
@@ -326,4 +326,22 @@ test('unloading tells once and leaves an empty scene', () => {
     true,
   ])
   expect(frame()).not.toContain('parts')
+})
+
+test('what is wider than the models, as the plane of a section, leaves the depth steps fine', () => {
+  const { engine, frame } = engineWithModel()
+  const { x, y, z } = engine.getVisibleBounds().getSize(new Vector3()).multiplyScalar(1.5)
+  engine.camera.position.set(0, 0, 2 * (x + y + z))
+  engine.camera.target.set(0, 0, 0)
+  engine.camera.lookAt(engine.camera.target)
+  const nearWith = (change: () => void) => {
+    change()
+    engine.syncCamera()
+    frame()
+    return engine.camera.near
+  }
+  const alone = nearWith(() => {})
+  engine.createOverlayScene('plane')
+  const plane = new Mesh(new PlaneGeometry(100 * x, 100 * y))
+  expect(nearWith(() => engine.addOverlay('plane', plane))).toBeCloseTo(alone)
 })

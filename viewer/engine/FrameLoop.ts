@@ -216,7 +216,7 @@ export class FrameLoop {
     if (!engine.model) return
     const visible = engine.getVisibleBounds(true, this.overlayDirty)
     if (visible.isEmpty()) return
-    fitClipPlanes(camera, visible, engine.ground.hasReflection())
+    fitClipPlanes(camera, engine.getVisibleBounds(true), visible, engine.ground.hasReflection())
     const { deviceHeight = 0 } = engine.renderer().settings
     // A drawing is a surface too, whose scale counts where one looks.
     const sheet = engine.model.is2d() ? new Vector4(0, 0, 1, -visible.max.z) : undefined

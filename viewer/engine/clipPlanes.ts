@@ -3,16 +3,26 @@ import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 
 const view = new Matrix4()
 const box = new Box3()
+const whole = new Box3()
 const point = new Vector3()
 const direction = new Vector3()
 
-/** Fits the camera's near and far planes to what is on screen, with its image in the ground where it has one. */
-export function fitClipPlanes(camera: UnifiedCamera, visible: Box3, hasReflection: boolean): void {
-  box.copy(visible)
+/**
+ * Fits the camera's near and far planes to the models, with their image in the ground where they have one, and to all
+ * that is on screen.
+ */
+export function fitClipPlanes(
+  camera: UnifiedCamera,
+  models: Box3,
+  visible: Box3,
+  hasReflection: boolean,
+): void {
+  box.copy(models)
   if (hasReflection) addMirrorImage(box, camera.worldup)
   camera.updateMatrix()
-  box.applyMatrix4(view.copy(camera.matrix).invert())
-  Object.assign(camera, clipPlanes(box, camera.isPerspective))
+  view.copy(camera.matrix).invert()
+  whole.copy(visible).applyMatrix4(view)
+  Object.assign(camera, clipPlanes(box.applyMatrix4(view), camera.isPerspective, whole))
   camera.updateProjectionMatrix()
 }
 
@@ -25,12 +35,19 @@ function addMirrorImage(box: Box3, up: Vector3): void {
   }
 }
 
-/** Planes close around a box in the camera's own space, where it looks along -z; with room for a ground shadow. */
-export function clipPlanes({ min, max }: Box3, isPerspective: boolean): { near: number; far: number } {
-  const margin = 0.00001 * (max.z - min.z)
+/**
+ * Planes close around the models' box in the camera's own space, where it looks along -z; with room for a ground
+ * shadow. The plane of a section is far larger than the models, casts none, and only has to fit in.
+ */
+export function clipPlanes(
+  { min, max }: Box3,
+  isPerspective: boolean,
+  whole = new Box3(min, max),
+): { near: number; far: number } {
+  const margin = 0.00001 * (whole.max.z - whole.min.z)
   const room = 0.5 * (max.y - min.y)
-  let near = -(max.z + margin) - room
-  const far = -(min.z - margin) + room
+  let near = -Math.max(max.z + room, whole.max.z) - margin
+  const far = -Math.min(min.z - room, whole.min.z) + margin
   // Depth steps get too coarse when the near plane is too close.
   if (isPerspective) near = Math.max(near, Math.min(1, Math.abs(far - near) * 0.0001))
   return { near, far: Math.max(far, near) }
