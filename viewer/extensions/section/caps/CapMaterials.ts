@@ -7,15 +7,17 @@ import { hatchTint } from './hatchTint'
 
 /**
  * Where two objects overlap, both surfaces lie in the plane. Each material has its layer there, or the two would show
- * through each other in specks.
+ * through each other in specks and patches.
  */
 const LAYERS = 32
 /** In the smallest steps of a depth buffer. */
 const LAYER_HEIGHT = 3
+/** In the depth that the plane gains over a pixel: GPUs move corners by up to 1/32 of one. */
+const LAYER_SLOPE = 1 / 16
 /** Before all of them. */
 export const TOP_LAYER = {
   polygonOffset: true,
-  polygonOffsetFactor: -2,
+  polygonOffsetFactor: -2 - LAYER_SLOPE * LAYERS,
   polygonOffsetUnits: -LAYER_HEIGHT * LAYERS,
 }
 
@@ -27,9 +29,7 @@ const CUT_FACE = {
   side: FrontSide,
   depthTest: true,
   depthWrite: true,
-  // It lies before a face of the model in the same plane.
   polygonOffset: true,
-  polygonOffsetFactor: -1,
   transparent: false,
   opacity: 1,
   alphaTest: 0,
@@ -66,7 +66,10 @@ export class CapMaterials {
     const material = this.engine.matman().cloneMaterial(source)
     Object.assign(material, CUT_FACE, Object.fromEntries(material.mapNames.map((name) => [name, null])))
     if (material instanceof PhongMaterial) material.metal = false
-    material.polygonOffsetUnits = -1 - LAYER_HEIGHT * (this.made.size % LAYERS)
+    const layer = this.made.size % LAYERS
+    // Also the lowest one lies before a face of the model in the same plane.
+    material.polygonOffsetFactor = -1 - LAYER_SLOPE * layer
+    material.polygonOffsetUnits = -1 - LAYER_HEIGHT * layer
     material.hatchParams = new Vector2(Math.tan(((source.id + 2) * Math.PI) / 8), HATCH_DISTANCE)
     tint(material)
     this.made.set(source, material)
