@@ -80,6 +80,17 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
   expect(viewer.model).toBeNull()
 })
 
+test('the shadow on the ground is that of the buildings that are left', async () => {
+  const { mock } = vi.spyOn(viewer.impl.ground.shadow, 'setTransform')
+  await loadSample(viewer, 'house')
+  await expect.poll(() => mock.calls.length).toBeGreaterThan(0)
+  const ofHouse = mock.lastCall
+  await loadSample(viewer, 'office')
+  await expect.poll(() => mock.lastCall).not.toEqual(ofHouse)
+  viewer.impl.unloadModel(viewer.model!)
+  await expect.poll(() => mock.lastCall).toEqual(ofHouse)
+})
+
 /** How much of the screen's width or height the house takes. */
 function shareOfScreen(): number {
   const { min, max } = viewer.impl.getVisibleBounds()

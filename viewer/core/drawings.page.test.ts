@@ -7,6 +7,7 @@ import { CORE } from '../../tools/buildings/office/plan'
 import { officePlan } from '../../tools/drawings/officePlan/officePlan'
 import type { Shape } from '../../tools/drawings/Sheet'
 import { MathUtils, Vector3 } from '../foundation/three'
+import type { RenderModel } from '../scene/RenderModel'
 import { type ShapeListener, VertexBufferReader } from '../scene/VertexBufferReader'
 import type { LayerTreeNode } from '../shared/drawing'
 import { layersIn } from './layers'
@@ -236,13 +237,17 @@ test('a building looks the same before and after a drawing', async () => {
   }
   await loadSample(viewer, 'house')
   const before = await picture()
+  const changes = async () =>
+    (await picture()).reduce((count, value, i) => count + Number(Math.abs(value - before[i]) > 2), 0)
   viewer.tearDown()
   await loadSample(viewer, 'officePlan/floor')
   viewer.tearDown()
   await loadSample(viewer, 'house')
-  const after = await picture()
-  const differing = after.reduce((count, value, i) => count + Number(Math.abs(value - before[i]) > 2), 0)
-  expect(differing).toBe(0)
+  expect(await changes()).toBe(0)
+  // Also when one has only lain beside it.
+  await loadSample(viewer, 'officePlan/floor')
+  viewer.impl.unloadModel(viewer.model as RenderModel)
+  expect(await changes()).toBe(0)
 })
 
 test('a sheet lies flat when its building has gone, and its points lie on the paper', async () => {

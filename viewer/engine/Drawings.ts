@@ -105,6 +105,7 @@ export class Drawings implements ModelKind {
       return
     }
     engine.renderer().exit2DMode()
+    engine.fireRenderOptionChanged()
     engine.removeOverlayScene(SELECTION_2D)
     engine.api.navigation.setIs2D(false)
     this.before = undefined

@@ -90,7 +90,7 @@ export class EngineModels {
       left.filter((other) => engine.kindOf(other) === kind),
     )
     engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model })
-    engine.redraw()
+    engine.sceneUpdated(false)
   }
 
   /** Leaves an empty screen. */
