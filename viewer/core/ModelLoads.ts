@@ -31,6 +31,7 @@ export class ModelLoads {
       if (viewer.impl.model || !viewer.hasLooksOfView) return
       viewer.hasLooksOfView = false
       showChosenLooks(viewer)
+      viewer.impl.setCutPlanes()
     })
   }
 

@@ -318,9 +318,10 @@ test('a saved view comes back', async () => {
   expect(viewer.getCutPlanes()).toEqual([])
 
   // Nor do they stay for the next one.
-  viewer.restoreState(view)
+  viewer.restoreState({ ...view, cutplanes: [[1, 0, 0, -3]] })
   viewer.tearDown()
   await loadSample(viewer, 'house')
+  expect(viewer.getCutPlanes()).toEqual([])
   expect(viewer.getState().renderOptions).toMatchObject({
     environment: renderOptions?.environment,
     appearance: renderOptions?.appearance,

@@ -215,7 +215,9 @@ export class ViewerState {
     const { viewer } = this
     const before = viewer.getCutPlanes()
     const isSame = planes.length === before.length && planes.every((plane, i) => plane.equals(before[i]))
-    if (!isSame) viewer.setCutPlanes(planes)
+    if (isSame) return
+    viewer.hasLooksOfView = true
+    viewer.setCutPlanes(planes)
   }
 
   restoreCameraState(camera: CameraState, immediate = false): void {
