@@ -305,7 +305,7 @@ test('the model lies between the planes, wherever the camera stands', () => {
     ])
     for (const isPerspective of [true, false]) {
       const { near, far } = clipPlanes(box, isPerspective)
-      expect(far).toBeGreaterThanOrEqual(near)
+      expect(far).toBeGreaterThan(near)
       for (const z of [box.min.z, box.max.z]) {
         if (-z > 1) expect([near <= -z, far >= -z]).toEqual([true, true])
       }

@@ -50,7 +50,8 @@ export function clipPlanes(
   const far = -Math.min(min.z - room, whole.min.z) + margin
   // Depth steps get too coarse when the near plane is too close.
   if (isPerspective) near = Math.max(near, Math.min(1, Math.abs(far - near) * 0.0001))
-  return { near, far: Math.max(far, near) }
+  // With all of it behind the eye, taps there must still have a direction.
+  return { near, far: Math.max(far, isPerspective ? 2 * near : near) }
 }
 
 /** Device pixels that one world unit covers. In perspective: on a cut or sheet, else in the middle of what is shown. */
