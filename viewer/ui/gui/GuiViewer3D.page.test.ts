@@ -134,6 +134,16 @@ test('one viewer shows a building, a drawing and the next building, each with it
   expect(filled).toHaveBeenCalledTimes(3)
 })
 
+test('when the first of two models goes, the structure shows the other one', async () => {
+  await load('house.vkt')
+  viewer.showModelStructurePanel(true)
+  await load('static.vkt')
+  const firstRow = () => viewer.modelstructure?.scrollContainer.querySelector('label')?.textContent
+  expect(firstRow()).toContain('Sample house')
+  viewer.impl.unloadModel(viewer.impl.model!)
+  await expect.poll(firstRow).toContain('Cantilever')
+})
+
 test('a load that fails leaves an interface that the next one can use', async () => {
   const failed = (file: string) =>
     new Promise((resolve) => viewer.loadModel(`/data/models/${file}`, null, undefined, resolve))

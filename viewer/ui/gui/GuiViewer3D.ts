@@ -13,6 +13,7 @@ import {
   ESCAPE_EVENT,
   FULLSCREEN_MODE_EVENT,
   ISOLATE_EVENT,
+  MODEL_UNLOADED_EVENT,
   NAVIGATION_MODE_CHANGED_EVENT,
   OBJECT_TREE_CREATED_EVENT,
   PROGRESS_UPDATE_EVENT,
@@ -176,6 +177,10 @@ export class GuiViewer3D extends Viewer3D {
     life.listen(OBJECT_TREE_CREATED_EVENT, ({ model }) => {
       // Selection and visibility act on the first model.
       if (model === this.impl.model) this.showTree()
+    })
+    life.listen(MODEL_UNLOADED_EVENT, () => {
+      const next = this.impl.model?.getData().instanceTree
+      if (next && next !== this.modelstructure?.instanceTree) this.showTree()
     })
     life.listen(VIEWER_RESIZE_EVENT, ({ width, height }) => {
       this.resizePanels()
