@@ -114,7 +114,12 @@ test('a house fills the phone however it is held, and stays where somebody has m
   viewer.setQualityLevel(false, false)
   viewer.setGroundShadow(false)
   await loadSample(viewer, 'house')
-  for (const arrive of [() => {}, () => viewer.fitToView(), () => navigation.setRequestHomeView(true)]) {
+  const walkAround = () => {
+    const { position, target, worldup } = viewer.getCamera()
+    navigation.setPosition(position.clone().sub(target).applyAxisAngle(worldup, 2).add(target))
+  }
+  const goHome = () => navigation.setRequestHomeView(true)
+  for (const arrive of [() => {}, () => viewer.fitToView(), goHome, walkAround]) {
     arrive()
     await settled(viewer)
     const [upright, eye] = [shareOfScreen(), navigation.getPosition()]
@@ -127,7 +132,7 @@ test('a house fills the phone however it is held, and stays where somebody has m
   const eye = navigation.getPosition()
   await turn(700, 375)
   expect(navigation.getPosition()).toEqual(eye)
-  navigation.setRequestHomeView(true)
+  goHome()
   await settled(viewer)
   expect(shareOfScreen()).toBeGreaterThan(0.7)
 })

@@ -45,6 +45,7 @@ import {
   adjustOrthoCamera,
   type CameraDescription,
   dominantAxis,
+  eyeInNewView,
   setViewFromCamera,
   viewOfFile,
   worldUpTransform,
@@ -347,26 +348,30 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   /**
    * The screen has another shape, or a drawing has grown: the model opens with another view now. "Home" leads there, and
-   * whoever has not moved since it was opened is taken along.
+   * whoever has done no more than turn the model since it was opened is taken along.
    */
   renewFileView(): void {
-    if (!this.model) return
+    const { model, camera, filePlace: before } = this
+    if (!model) return
     const { navigation } = this.api
-    const isThere = this.isFileViewShown()
-    const view = this.viewOfFile(this.model)
+    const view = this.viewOfFile(model)
     this.adjustOrthoCamera(view)
     this.filePlace = view
     this.controls.moveHomeView(view.position, view.target)
-    if (!isThere) return
-    navigation.setView(view.position, view.target)
+    const eye = this.isLeaving() ? null : eyeInNewView(camera, before, view, this.getVisibleBounds(true))
+    if (!eye) return
+    navigation.setView(eye, view.target)
     navigation.setPivotPoint(view.target)
   }
 
   /** The camera stands where the model was opened, and is on its way to nowhere else. */
   isFileViewShown(): boolean {
+    return !this.isLeaving() && isSamePlace(this.camera, this.filePlace)
+  }
+
+  private isLeaving(): boolean {
     const { navigation } = this.api
-    const isLeaving = navigation.getRequestTransition() !== null || navigation.getTransitionActive()
-    return !isLeaving && isSamePlace(this.camera, this.filePlace)
+    return navigation.getRequestTransition() !== null || navigation.getTransitionActive()
   }
 
   private viewOfFile(model: RenderModel): CameraDescription {

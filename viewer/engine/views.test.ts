@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
 import { recordingEngine } from '../../test/fixtures/recordingEngine'
-import { Color, Vector3 } from '../foundation/three'
+import { Box3, Color, Vector3 } from '../foundation/three'
+import { eyeInNewView } from './fileViews'
 
 vi.stubGlobal('ENABLE_TRACE', false)
 
@@ -35,6 +36,19 @@ test.each([
   vi.spyOn(model, 'getDefaultCamera').mockReturnValue({ ...view, aspect, orthoScale: 1, isPerspective: true })
   engine.setViewFromFile(model, true)
   expect(engine.camera.position.toArray()).toEqual([0, 0, distance])
+})
+
+test.each([
+  // [what the eye has done since the model was opened, where, half the side of the model, where it stands then]
+  ['nothing', [0, 0, 30], 12, [0, 0, 10]],
+  ['a turn', [30, 0, 0], 2, [10, 0, 0]],
+  ['a turn, with a wall between here and there', [30, 0, 0], 12, undefined],
+  ['a step', [29, 0, 0], 2, undefined],
+])('after %s the eye goes with a first view that comes nearer', (_, at, half, wanted) => {
+  const view = (...place: number[]) => ({ position: new Vector3().fromArray(place), target: new Vector3() })
+  const visible = new Box3(new Vector3(-half, -half, -half), new Vector3(half, half, half))
+  const eye = eyeInNewView(view(...at), view(0, 0, 30), view(0, 0, 10), visible)
+  expect(eye?.toArray()).toEqual(wanted)
 })
 
 test('a view with a number that is none changes nothing', () => {
