@@ -18,5 +18,5 @@ export function fastest(work: () => void, runs = 5): number {
 }
 
 export function median(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 1]
+  return [...values].sort((a, b) => a - b)[values.length >> 1]
 }

@@ -145,7 +145,7 @@ test('layers are shown and hidden as their tree and states say', async () => {
   MathUtils.seededRandom(9)
   for (let i = 0; i < 200; i++) {
     const visible = layers.filter((layer) => viewer.isLayerVisible(layer)).map(({ index }) => index)
-    expect(visible.toSorted()).toEqual([...shown].toSorted())
+    expect(visible.sort()).toEqual([...shown].sort())
     expect(viewer.anyLayerHidden()).toBe(shown.size < all.length)
 
     const chosen = [nodes[random(nodes.length)], nodes[random(nodes.length)]]
@@ -175,7 +175,7 @@ test('each mesh with a selected object is drawn once more, whatever else is in i
     if (!selected.delete(dbId)) selected.add(dbId)
     const marked = new Set([...selected].flatMap((id) => dbId2fragId!.get(id)!))
     const drawn = impl.overlayScenes.get('selection2d')!.scene.children as unknown as { fragId: number }[]
-    expect(drawn.map(({ fragId }) => fragId).toSorted()).toEqual([...marked].toSorted())
+    expect(drawn.map(({ fragId }) => fragId).sort()).toEqual([...marked].sort())
   }
   viewer.clearSelection()
   expect(impl.overlayScenes.get('selection2d')!.scene.children).toHaveLength(0)

@@ -98,7 +98,7 @@ export class EngineModels {
     const { engine } = this
     engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, true)
     engine.renderer().composeFinalFrame()
-    for (const model of engine.modelQueue().getModels().toReversed()) this.unload(model)
+    for (const model of [...engine.modelQueue().getModels()].reverse()) this.unload(model)
   }
 
   private surfaceMaterial(model: RenderModel, geometry: JovBufferGeometry, materialId: string) {

@@ -120,7 +120,7 @@ export class InstanceTree {
     for (let id = dbId; id !== 0; id = this.getNodeParentId(id)) path.push(id)
     let found: number | undefined
     if (selectionMode === SelectionMode.FIRST_OBJECT) {
-      found = path.findLast((id) => !ABSTRACT.has(this.getNodeType(id)))
+      found = path.filter((id) => !ABSTRACT.has(this.getNodeType(id))).at(-1)
     } else if (selectionMode === SelectionMode.LAST_OBJECT) {
       found = path.find((id) => this.getNodeType(id) === NODE_TYPE_COMPOSITE)
     }

@@ -153,7 +153,7 @@ describe('events', () => {
     heard()
     visibility.hide(40)
     expect(selector.getSelection()).toEqual([])
-    expect(heard().toSorted()).toEqual(['aggregateSelection', 'hide', 'selection'])
+    expect(heard().sort()).toEqual(['aggregateSelection', 'hide', 'selection'])
     visibility.hide([])
     visibility.hide(41)
     expect(heard()).toEqual(['hide'])

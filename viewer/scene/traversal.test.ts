@@ -37,7 +37,7 @@ function drawn(model: RenderModel, camera: Camera, pass: number = RENDER_NORMAL)
   return order
 }
 
-const sorted = (ids: number[]) => ids.toSorted((a, b) => a - b)
+const sorted = (ids: number[]) => [...ids].sort((a, b) => a - b)
 
 test('every visible fragment in view is drawn once, glass last, however the camera went', () => {
   const randomEye = () => new Vector3(random(150), random(150), random(150))
@@ -130,7 +130,7 @@ describe.each([
       .add(new Vector3(0.1, 0.2, 0.3))
     const order = drawn(makeWholeModel(parts), cameraAt(eye))
     const rising = Array.from({ length: 200 }, (_, i) => i)
-    expect(order).toEqual(from > 0 ? rising : rising.toReversed())
+    expect(order).toEqual(from > 0 ? rising : rising.reverse())
   })
 })
 

@@ -30,15 +30,15 @@ export class ToolStack {
   }
 
   push(tool: Tool, name: string, viewer: ToolViewer): void {
-    const below = this.entries.findLastIndex((entry) => levelOf(entry.name) <= levelOf(name))
+    const below = this.entries.filter((entry) => levelOf(entry.name) <= levelOf(name)).length
     tool.activeName = name
-    this.entries.splice(below + 1, 0, { tool, name })
+    this.entries.splice(below, 0, { tool, name })
     tool.activate(name, viewer)
   }
 
   /** Takes the topmost entry of that name off, and answers its tool. */
   remove(name: string): Tool | undefined {
-    const entry = this.entries.findLast((entry) => entry.name === name)
+    const entry = this.entries.filter((entry) => entry.name === name).at(-1)
     if (entry) this.takeOff(entry)
     return entry?.tool
   }

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { fGetData } from './fGetData'
 import { runtime } from './runtime/runtime'
 
@@ -48,4 +48,12 @@ test.each([
   vi.spyOn(window, 'fetch').mockImplementation(answer)
   expect(await fGetData('login', { password: '1' })).toBeNull()
   await expect.poll(toast).toBe(text)
+})
+
+test('a request ends in time on browsers that have no function for it', async () => {
+  const { timeout } = AbortSignal
+  Reflect.deleteProperty(AbortSignal, 'timeout')
+  onTestFinished(() => void Object.assign(AbortSignal, { timeout }))
+  vi.spyOn(window, 'fetch').mockImplementation(stalled)
+  await expect(runtime.get('/', 50)).rejects.toMatchObject({ name: 'TimeoutError' })
 })

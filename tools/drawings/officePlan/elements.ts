@@ -106,7 +106,8 @@ function drawCuts(view: View, look: Look, element: Element): void {
 
 /** All edges but those where the ring breaks off. */
 function drawOutline(view: View, ink: Ink, ring: readonly Flat[], east: number): void {
-  const ends = ring.findLastIndex(([x], i) => x === east && ring[(i + 1) % ring.length][0] === east)
+  const isEnd = ([x]: Flat, i: number) => x === east && ring[(i + 1) % ring.length][0] === east
+  const ends = ring.map(isEnd).lastIndexOf(true)
   if (ends < 0) view.ring(ink, ring)
   else view.line(ink, ...ring.slice(ends + 1), ...ring.slice(0, ends + 1))
 }

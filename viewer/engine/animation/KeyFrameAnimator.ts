@@ -118,7 +118,7 @@ export class KeyFrameAnimator implements TrackOwner {
   }
 
   prev(): void {
-    this.goto(this.keys.findLast((time) => time < this.currentTime) ?? this.keys[0])
+    this.goto(this.keys.filter((time) => time < this.currentTime).at(-1) ?? this.keys[0])
   }
 
   /** Nothing for unknown kinds and for objects that can't be seen. */

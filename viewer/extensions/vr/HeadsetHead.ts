@@ -20,7 +20,7 @@ export class HeadsetHead {
     const display = displays.at(-1) ?? this.display
     const isOfDisplay = ({ hardwareUnitId: id }: PositionSensor) => !display || id === display.hardwareUnitId
     this.display = display
-    this.sensor = sensors.findLast(isOfDisplay) ?? this.sensor
+    this.sensor = sensors.filter(isOfDisplay).at(-1) ?? this.sensor
   }
 
   /** Answers whether there is a headset that tells how it is held. */

@@ -139,7 +139,8 @@ test('every entry of a pack is answered, the first failure reported, the last re
 test('a pack that is cut anywhere or has a wrong byte still ends, once', async () => {
   const whole = writeGeometryPack([box([1, 1, 1]), LINES])
   const packs = Array.from(whole, (_, length) => whole.subarray(0, length))
-  for (let at = 0; at < whole.length; at++) packs.push(whole.with(at, 255 - whole[at]))
+  for (let at = 0; at < whole.length; at++)
+    packs.push(whole.map((byte, place) => (place === at ? 255 - byte : byte)))
 
   const heard = new Set<string>()
   for (const replies of await Promise.all(packs.map(readPack))) {

@@ -48,7 +48,7 @@ export function browserRuntime(): Runtime {
 }
 
 async function get(url: string, timeout: number): Promise<HttpReply> {
-  const signal = AbortSignal.timeout(timeout)
+  const signal = endAfter(timeout)
   try {
     const response = await fetch(url, { cache: 'no-store', signal })
     return { status: response.status, text: await response.text() }
@@ -56,6 +56,14 @@ async function get(url: string, timeout: number): Promise<HttpReply> {
     // A body that is cut off by the signal fails with an error of its own.
     throw signal.aborted ? signal.reason : failure
   }
+}
+
+/** The browsers of many phones are older than the function for it. */
+function endAfter(timeout: number): AbortSignal {
+  if ('timeout' in AbortSignal) return AbortSignal.timeout(timeout)
+  const end = new AbortController()
+  setTimeout(() => end.abort(new DOMException('No reply came in time.', 'TimeoutError')), timeout)
+  return end.signal
 }
 
 async function share({ link, title, description }: SharedItem): Promise<void> {

@@ -121,8 +121,8 @@ function joinPieces(pieces: number[][], pointCount: number): number[][] {
 
 function joinAt(point: number, a: number[], b: number[]): number[] {
   if (a[0] === point && b[0] !== point) return [...b.slice(0, -1), ...a]
-  const before = a[0] === point ? a.toReversed() : a
-  const after = b[0] === point ? b : b.toReversed()
+  const before = a[0] === point ? [...a].reverse() : a
+  const after = b[0] === point ? b : [...b].reverse()
   return [...before.slice(0, -1), ...after]
 }
 
