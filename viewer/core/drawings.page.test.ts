@@ -288,6 +288,26 @@ test('thin lines of a sheet stay whole when a building has joined it and it is s
   expect(gaps).toEqual([])
 })
 
+test('what somebody reads on a sheet keeps its size when the phone is turned', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  viewer.impl.setViewFromViewBox(viewer.model!, [592, 118, 828, 580], '', true)
+  const pixels = () => {
+    const [from, to] = [300, 400].map((x) => viewer.worldToClient(new Vector3(x, 200, 0)).x)
+    return to - from
+  }
+  const before = pixels()
+  for (const [width, height] of [
+    [700, 375],
+    [375, 700],
+  ]) {
+    Object.assign(viewer.clientContainer.style, { width: `${width}px`, height: `${height}px` })
+    const turned = heard(viewer, 'viewerResize')
+    viewer.resize()
+    await turned
+    expect(pixels()).toBeCloseTo(before, 3)
+  }
+})
+
 test('a drawing without paper grows in view, unless somebody has asked for a part of it', async () => {
   const lines = Array.from({ length: 20_000 }, (_, i) => [i % 200, Math.floor(i / 100)]).flat()
   const files = writeDrawing({ ops: [{ polyline: lines }], metadata: {} })

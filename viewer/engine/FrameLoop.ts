@@ -330,6 +330,7 @@ export class FrameLoop {
     if (!newSize) return
     this.newSize = undefined
     const { width, height } = newSize
+    const heightBefore = engine.camera.clientHeight
     engine.camera.aspect = width / height
     engine.camera.clientWidth = width
     engine.camera.clientHeight = height
@@ -340,11 +341,12 @@ export class FrameLoop {
     engine.ground.setSize(width, height)
     this.redrawAll()
     engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height })
+    const { navigation } = engine.api
     // By now the panels have found their new places, too.
-    engine.renewFileView()
-    engine.api.navigation.renewFit()
+    const isRenewed = engine.renewFileView() || navigation.renewFit()
+    if (!isRenewed && navigation.getIs2D()) navigation.keepScale(height / heightBefore)
     // No hand has moved it: an animation plays on.
-    engine.api.navigation.updateCamera()
+    navigation.updateCamera()
   }
 
   private updateAnimations(timeStamp: number): boolean {

@@ -348,20 +348,21 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   /**
    * The screen has another shape, or a drawing has grown: the model opens with another view now. "Home" leads there, and
-   * whoever has done no more than turn the model since it was opened is taken along.
+   * whoever has done no more than turn the model since it was opened is taken along. Answers whether that was so.
    */
-  renewFileView(): void {
+  renewFileView(): boolean {
     const { model, camera, filePlace: before } = this
-    if (!model) return
+    if (!model) return false
     const { navigation } = this.api
     const view = this.viewOfFile(model)
     this.adjustOrthoCamera(view)
     this.filePlace = view
     this.controls.moveHomeView(view.position, view.target)
     const eye = this.isLeaving() ? null : eyeInNewView(camera, before, view, this.getVisibleBounds(true))
-    if (!eye) return
+    if (!eye) return false
     navigation.setView(eye, view.target)
     navigation.setPivotPoint(view.target)
+    return true
   }
 
   /** The camera stands where the model was opened, and is on its way to nowhere else. */

@@ -73,10 +73,18 @@ export class Navigation extends CameraAccess {
     return fit
   }
 
-  /** The view has another shape: what was fitted fills it again, unless somebody has moved it since. */
-  renewFit(): void {
-    if (this.#lastFit && isSamePlace(this.view, this.#lastFit.place))
-      this.fitBounds(true, this.#lastFit.bounds)
+  /** The view has another shape: what was fitted fills it again. Answers false when somebody has moved it since. */
+  renewFit(): boolean {
+    const fit = this.#lastFit
+    if (!fit || !isSamePlace(this.view, fit.place)) return false
+    this.fitBounds(true, fit.bounds)
+    return true
+  }
+
+  /** An orthographic view has become higher by that factor: what it shows keeps its size on the screen. */
+  keepScale(factor: number): void {
+    if (!(factor > 0 && factor < Number.POSITIVE_INFINITY)) return
+    this.setPosition(this.getEyeVector().multiplyScalar(-factor).add(this.getTarget()))
   }
 
   /** The level up of a view from a position to a target. */
