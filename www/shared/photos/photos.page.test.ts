@@ -28,8 +28,8 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-async function picture(name: string, type = 'image/png', width = 40): Promise<File> {
-  const canvas = Object.assign(document.createElement('canvas'), { width, height: 30 })
+async function picture(name: string, type = 'image/png', width = 40, height = 30): Promise<File> {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type))
   return new File([blob as Blob], name, { type })
 }
@@ -62,8 +62,9 @@ async function dismiss(text: string): Promise<void> {
 
 test('each pick sends its own photos, none too large, and a page holds three in all', async () => {
   const photos = new PagePhotos()
-  await pick(photos, await picture('1#,2.png'), await picture('1#,2.png'))
-  await capture(photos, await picture('head.png', 'image/png', 4000))
+  // The second one is a long screenshot.
+  await pick(photos, await picture('1#,2.png'), await picture('1#,2.png', 'image/png', 1080, 6000))
+  await capture(photos, await picture('head.png', 'image/png', 4000, 3000))
   expect(uploads.map(({ path }) => path)).toEqual(['/file/uploadFileList', '/res/uploadFile'])
   expect(files(uploads[0].form).map(([part]) => part)).toEqual(['file', 'file1'])
   expect(photos.imgcon).toBe(`/static/file.jpg,/static/file1.jpg,${addUrl}/static/task/one.jpg`)
@@ -72,7 +73,7 @@ test('each pick sends its own photos, none too large, and a page holds three in 
   expect(new Set(sent.map(({ name }) => name)).size).toBe(3)
   for (const { name } of sent) expect(name).toMatch(/^(1__2|head)\d{4}_\d+_\d+_\d+_\d+.*\.jpg$/)
   const widths = await Promise.all(sent.map(async (file) => (await createImageBitmap(file)).width))
-  expect(widths).toEqual([40, 40, 1920])
+  expect(widths).toEqual([40, 705, 1920])
 
   photos.getPictures()
   await dismiss('最多只能选择三个！')

@@ -1,10 +1,10 @@
-/** Pixels of the longest side: all that a phone's screen shows, and a print 16 cm wide. */
-const LONGEST = 1920
+/** Pixels of a photo: all that a phone's screen shows, and a print 16 cm wide. A long screenshot can still be read. */
+const MOST = 1920 * 1440
 
 /** Always makes a JPEG, the only kind that a canvas can shrink, and lets the name say so. */
 export async function compress(photo: File, quality: number, name: string): Promise<File> {
   const bitmap = await createImageBitmap(photo)
-  const scale = Math.min(1, LONGEST / Math.max(bitmap.width, bitmap.height))
+  const scale = Math.min(1, Math.sqrt(MOST / (bitmap.width * bitmap.height)))
   const canvas = Object.assign(document.createElement('canvas'), {
     width: Math.round(bitmap.width * scale),
     height: Math.round(bitmap.height * scale),
