@@ -1,11 +1,19 @@
 import { type Reactive, reactive, watch } from 'vue'
-import { visit } from './pageHistory'
+import { recall, remember, visit } from './pageHistory'
 import { myMessage } from './session'
 
 /** Under this name a page finds the drafts that an earlier visit has left to it. */
 const LEFT = `left ${myMessage.projectNo} ${location.href}`
 
-const PREFIX = sessionStorage.getItem(LEFT) ?? `draft ${visit} `
+const PREFIX = recall<string>('drafts') ?? takeOver()
+
+/** Whoever then leaves the page without sending anything begins anew. */
+function takeOver(): string {
+  const prefix = sessionStorage.getItem(LEFT) ?? `draft ${visit} `
+  sessionStorage.removeItem(LEFT)
+  remember('drafts', prefix)
+  return prefix
+}
 
 /**
  * What the user is filling in. Phones throw a page away when they need its memory, as for the camera, and load it again
