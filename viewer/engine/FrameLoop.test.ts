@@ -304,7 +304,7 @@ test('the model lies between the planes, wherever the camera stands', () => {
       new Vector3(random(), random(), random()),
     ])
     for (const isPerspective of [true, false]) {
-      const { near, far } = clipPlanes(box, isPerspective)
+      const { near, far } = clipPlanes(box, isPerspective, 0)
       expect(far).toBeGreaterThan(near)
       for (const z of [box.min.z, box.max.z]) {
         if (-z > 1) expect([near <= -z, far >= -z]).toEqual([true, true])
@@ -326,6 +326,13 @@ test('unloading tells once and leaves an empty scene', () => {
     true,
   ])
   expect(frame()).not.toContain('parts')
+})
+
+test('among buildings, layers of a few millimetres stay apart where the user looks', () => {
+  const site = new Box3(new Vector3(-80, -40, -120), new Vector3(80, 40, 40))
+  const depthStep = (distance: number) => distance ** 2 / (clipPlanes(site, true, distance).near * 2 ** 24)
+  expect(depthStep(50)).toBeLessThan(0.002)
+  expect(depthStep(5)).toBeLessThan(0.0002)
 })
 
 test('what is wider than the models, as the plane of a section, leaves the depth steps fine', () => {

@@ -22,7 +22,8 @@ export function fitClipPlanes(
   camera.updateMatrix()
   view.copy(camera.matrix).invert()
   whole.copy(visible).applyMatrix4(view)
-  Object.assign(camera, clipPlanes(box.applyMatrix4(view), camera.isPerspective, whole))
+  const focus = camera.position.distanceTo(camera.target)
+  Object.assign(camera, clipPlanes(box.applyMatrix4(view), camera.isPerspective, focus, whole))
   camera.updateProjectionMatrix()
 }
 
@@ -37,19 +38,24 @@ function addMirrorImage(box: Box3, up: Vector3): void {
 
 /**
  * Planes close around the models' box in the camera's own space, where it looks along -z; with room for a ground
- * shadow. The plane of a section is far larger than the models, casts none, and only has to fit in.
+ * shadow. The plane of a section is far larger than the models, casts none, and only has to fit in. `focus`: how far
+ * away the user looks.
  */
 export function clipPlanes(
   { min, max }: Box3,
   isPerspective: boolean,
+  focus: number,
   whole = new Box3(min, max),
 ): { near: number; far: number } {
   const margin = 0.00001 * (whole.max.z - whole.min.z)
   const room = 0.5 * (max.y - min.y)
   let near = -Math.max(max.z + room, whole.max.z) - margin
   const far = -Math.min(min.z - room, whole.min.z) + margin
-  // Depth steps get too coarse when the near plane is too close.
-  if (isPerspective) near = Math.max(near, Math.min(1, Math.abs(far - near) * 0.0001))
+  // Depth steps get too coarse when the near plane is too close: thin layers then show through each other.
+  if (isPerspective) {
+    const range = Math.abs(far - near)
+    near = Math.max(near, Math.min(1, range * 0.0001), Math.min(focus / 500, range * 0.001))
+  }
   // With all of it behind the eye, taps there must still have a direction.
   return { near, far: Math.max(far, isPerspective ? 2 * near : near) }
 }
