@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page as browserPage, cdp, userEvent } from 'vitest/browser'
 import { heard, settled } from '../../../test/fixtures/pageViewer'
-import { mouse } from '../../../test/hands'
+import { mouse, touch } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
 import {
   ApplicationScreenModeDelegate,
@@ -369,6 +369,14 @@ test('on a phone the model goes beside an open panel, and turns about its own mi
   expect(viewer.navigation.getPivotPoint().distanceTo(middle)).toBeLessThan(0.01)
   const panel = viewer.modelstructure?.container as HTMLElement
   expect(viewer.worldToClient(middle).y).toBeCloseTo(panel.offsetTop / 2, -1)
+})
+
+test('two fingers that land on the toolbar don’t zoom the page', async () => {
+  viewer.createUI('3d')
+  const { left, top } = page.querySelector('.kelv-toolbar')!.getBoundingClientRect()
+  const [x, y] = [left + 100, top + 20]
+  await touch(`${x},${y} ${x + 40},${y} | > ${x - 90},${y} ${x + 200},${y} | up`)
+  expect(window.top?.visualViewport?.scale).toBe(1)
 })
 
 test('menus stay inside the viewer and above the toolbar', async () => {
