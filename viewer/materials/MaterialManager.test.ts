@@ -71,10 +71,13 @@ describe('cut planes', () => {
 
     const { version } = early
     manager.setCutPlanes([plane(3), plane(4)])
+    expect(early.version).toBe(version)
     manager.getCutPlanes().pop()
     expect(early.cutplanes).toEqual([plane(3), plane(4)])
     manager.setCutPlanes(null)
-    expect([early.version, early.side, early.cutplanes]).toEqual([version, DoubleSide, []])
+    expect(early.cutplanes).toEqual([])
+    expect([early, late].map(({ side }) => side)).toEqual([FrontSide, FrontSide])
+    expect(context.toggleTwoSided).toHaveBeenLastCalledWith(false)
   })
 })
 

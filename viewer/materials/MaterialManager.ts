@@ -1,5 +1,5 @@
 import { stderr } from '../foundation/stderr'
-import { DoubleSide, type Vector3, Vector4 } from '../foundation/three'
+import { DoubleSide, type Side, type Vector3, Vector4 } from '../foundation/three'
 import type { Lighting } from '../render/LightingState'
 import { OmbrelMaterial } from '../render/ombrel/OmbrelMaterial'
 import { PhongMaterial } from '../render/PhongMaterial'
@@ -48,6 +48,8 @@ export class MaterialManager {
   )
   /** All materials refer to this one list. */
   private readonly cutplanes: Vector4[] = []
+  /** Sides that materials showed before a cut. */
+  private readonly sidesBefore = new WeakMap<ViewerMaterial, Side>()
 
   constructor(private readonly host: MaterialHost) {
     this.drawings = new DrawingMaterials(host, this.materials)
@@ -129,7 +131,7 @@ export class MaterialManager {
     }
     material.takesLighting = true
     material.cutplanes = this.cutplanes
-    if (this.cutplanes.length > 0) material.side = DoubleSide
+    if (this.cutplanes.length > 0) this.openSides(material)
     if (material.side === DoubleSide) this.host.renderer().toggleTwoSided(true)
     this.host.renderer().applyMRTFlags(material)
     this.materials.set(owner, name, material)
@@ -320,16 +322,31 @@ export class MaterialManager {
   /** World space; what lies on the positive side of a plane is cut away. */
   setCutPlanes(planes: readonly Vector4[] | null = []): void {
     const copies = (planes ?? []).map((plane) => plane.clone())
-    const isNumberNew = copies.length !== this.cutplanes.length
+    const [wasCut, isCut] = [this.cutplanes.length > 0, copies.length > 0]
     this.cutplanes.splice(0, this.cutplanes.length, ...copies)
-    if (!isNumberNew || copies.length === 0) return
-    // Whoever looks into a cut object sees the backs of its faces.
-    for (const material of this.materials.all()) {
-      if (material.side === DoubleSide) continue
-      material.side = DoubleSide
-      material.needsUpdate = true
+    if (isCut === wasCut) return
+    const materials = this.materials.all()
+    for (const material of materials) {
+      if (isCut) this.openSides(material)
+      else this.closeSides(material)
     }
-    this.host.renderer().toggleTwoSided(true)
+    this.host.renderer().toggleTwoSided(materials.some(({ side }) => side === DoubleSide))
+  }
+
+  /** Whoever looks into a cut object sees the backs of its faces. */
+  private openSides(material: ViewerMaterial): void {
+    if (material.side === DoubleSide) return
+    this.sidesBefore.set(material, material.side)
+    material.side = DoubleSide
+    material.needsUpdate = true
+  }
+
+  private closeSides(material: ViewerMaterial): void {
+    const side = this.sidesBefore.get(material)
+    if (side === undefined) return
+    this.sidesBefore.delete(material)
+    material.side = side
+    material.needsUpdate = true
   }
 }
 
