@@ -25,6 +25,7 @@ runtime.JOV_RESOURCE_ROOT = `${location.origin}/`
 Initializer({ env: 'Local' }, () => {
   const failure = viewer.start()
   if (failure) {
+    strip.remove()
     ErrorHandler.reportError(viewer.container, failure)
     return
   }
