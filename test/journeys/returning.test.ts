@@ -52,7 +52,10 @@ test.each([
   expect(await phone.locator('.van-nav-bar__title').innerText()).toBe('首页')
 })
 
-test('a list that was left before its rows came shows what was added meanwhile', async () => {
+test.each([
+  ['came', true],
+  ['could come', false],
+])('a list that was left before its rows %s shows what was added meanwhile', async (_, arrive) => {
   const { projectNo: projectno, members } = await servers.addProject({
     projectName: '返回测试',
     members: [{ name: '高峰' }],
@@ -71,7 +74,7 @@ test('a list that was left before its rows came shows what was added meanwhile',
         const response = await route.fetch()
         resolve()
         await comeBack
-        await route.fulfill({ response })
+        await (arrive ? route.fulfill({ response }) : route.abort())
       },
       { times: 1 },
     ),
@@ -86,6 +89,7 @@ test('a list that was left before its rows came shows what was added meanwhile',
   await phone.getByRole('button', { name: '进度任务上传' }).waitFor()
   release()
   await expect.poll(() => phone.locator('a.card').count()).toBe(2)
+  expect(await phone.locator('.van-toast').count()).toBe(0)
 })
 
 /** Pages that show what a server sent, one for each way in which they do. */

@@ -10,6 +10,12 @@ import { serverUlr } from './settings'
  */
 const TIME_OUT = { read: 1000, change: 15_000 }
 
+/** Counts how often the page was left. A browser that keeps it breaks off what is still on its way. */
+let departures = 0
+addEventListener('pagehide', () => {
+  departures += 1
+})
+
 /** A missing value is sent as an empty text. */
 export type Fields = Record<string, string | number | null | undefined>
 
@@ -19,6 +25,7 @@ export async function fGetData<Name extends ActionName>(
   fields: Fields = {},
 ): Promise<ReplyOf<Name> | null> {
   const couldLeave = navigator.onLine
+  const before = departures
   try {
     const address = requestAddress(action, fields)
     const { status, text } = onlyReads(action)
@@ -29,6 +36,8 @@ export async function fGetData<Name extends ActionName>(
     else if (reply) return reply
     else showToast('数据格式错误')
   } catch (failure) {
+    // Nothing to tell: a page that somebody comes back to asks again.
+    if (onlyReads(action) && departures > before) return null
     if (couldLeave && addsEntry(action)) {
       // The server may have stored the entry, and only its reply was lost.
       await showAlert('没有收到回复，内容可能已经提交。请先查看列表，以免重复提交')
