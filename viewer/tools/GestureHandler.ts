@@ -22,11 +22,9 @@ export class GestureHandler extends ToolInterface {
     if (!touch) return
     const { canvasWrap } = viewer
     this.touches = watchTouches(canvasWrap, (event) => this.hand(event))
-    // Else the page would scroll, and send mouse events after the touch.
-    canvasWrap.addEventListener('touchstart', (event) => event.preventDefault(), {
-      passive: false,
-      signal: this.listening.signal,
-    })
+    // Else the page would scroll, and send mouse events after the touch. While a list still rolls on, it can't.
+    const keep = (event: TouchEvent) => event.cancelable && event.preventDefault()
+    canvasWrap.addEventListener('touchstart', keep, { passive: false, signal: this.listening.signal })
   }
 
   override activate(): void {
