@@ -5,6 +5,7 @@ import pxToRem from 'postcss-pxtorem'
 import { defineConfig } from 'vite'
 import { asTheyAre } from './tools/build/asTheyAre.ts'
 import { bareShaders } from './tools/build/bareShaders.ts'
+import { BROWSERS } from './tools/build/browsers.ts'
 import { serviceWorker } from './tools/build/serviceWorker.ts'
 import { viewerAhead } from './tools/build/viewerAhead.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
@@ -37,7 +38,7 @@ export default defineConfig({
     emptyOutDir: true,
     // The libraries inside ask for their licences to go along.
     license: { fileName: 'licenses.md' },
-    target: 'es2022',
+    target: BROWSERS,
     // The viewer, which only the model page fetches.
     chunkSizeWarningLimit: 800,
     rolldownOptions: {

@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
 import { bareShaders } from './tools/build/bareShaders.ts'
+import { BROWSERS } from './tools/build/browsers.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 
 /** Example pages for host developers, at `/demo/` of the stand-ins. They don't ship. */
@@ -13,7 +14,7 @@ export default defineConfig({
   build: {
     outDir: '../dist/demo',
     emptyOutDir: true,
-    target: 'es2022',
+    target: BROWSERS,
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
       input: ['index', 'design', 'commands'].map((page) => resolve('demo', `${page}.html`)),

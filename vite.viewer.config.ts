@@ -1,6 +1,7 @@
 import { defineConfig } from 'vite'
 import { asciiStyles } from './tools/build/asciiStyles.ts'
 import { bareShaders } from './tools/build/bareShaders.ts'
+import { BROWSERS } from './tools/build/browsers.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 import { LIBRARY_NAME } from './viewer/foundation/libraryName.ts'
@@ -14,7 +15,7 @@ export default defineConfig({
     emptyOutDir: true,
     // The libraries inside ask for their licences to go along.
     license: { fileName: 'licenses.md' },
-    target: 'es2022',
+    target: BROWSERS,
     lib: {
       entry: 'viewer/namespace.ts',
       formats: ['iife'],

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
 import { drawFingers, enterProject, flick, openPhone, servers, swipe } from './phone'
 
@@ -314,4 +314,11 @@ test('the list tells failures from a project without models', async () => {
   await phone.reload()
   await phone.getByText('获取模型列表失败,请重试').waitFor()
   expect(await servers.heard('getModelList', fields)).toHaveLength(3)
+})
+
+test('phones that have no static blocks can read the scripts of a building', async () => {
+  const read = async (path: string) => (await fetch(inject('site') + path)).text()
+  const scripts = (await read('/Model/index.html')).match(/\/assets\/[^"]+\.js/g) ?? []
+  expect(scripts.some((path) => path.includes('viewer'))).toBe(true)
+  for (const path of scripts) expect(/\bstatic\s*\{/.test(await read(path)), path).toBe(false)
 })

@@ -1,4 +1,5 @@
 import { build } from 'vite'
+import { BROWSERS } from './browsers.ts'
 
 export interface ClassicScript {
   code: string
@@ -14,7 +15,7 @@ export async function buildClassicScript(entry: string, name: string): Promise<C
     publicDir: false,
     build: {
       write: false,
-      target: 'es2022',
+      target: BROWSERS,
       license: { fileName: 'licences.md' },
       lib: { entry, formats: ['iife'], name },
     },
