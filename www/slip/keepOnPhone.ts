@@ -6,9 +6,10 @@ export function keepOnPhone(): void {
   const phone = navigator.serviceWorker
   if (import.meta.env.DEV || !phone) return
   // What fails now is tried again at the next start.
-  addEventListener('load', () =>
-    phone.register(`${import.meta.env.BASE_URL}serviceWorker.js`).catch(() => {}),
-  )
+  const keep = () => phone.register(`${import.meta.env.BASE_URL}serviceWorker.js`).catch(() => {})
+  // On iPhones a page counts as loaded before its script has begun.
+  if (document.readyState === 'complete') keep()
+  else addEventListener('load', keep)
   // This page came from the phone, and the server has a newer one. Whoever has begun to use it gets that next time.
   phone.addEventListener('message', () => {
     if (navigator.userActivation?.hasBeenActive === false) location.reload()
