@@ -76,7 +76,7 @@ test('a refused cost entry stays in its form, and is sent once a tap', async () 
   await phone.goto('/view/addCost.html')
   await phone.getByPlaceholder('成本项目名称').fill('土方')
   await phone.getByPlaceholder('已完成合同金额（元）').fill('300')
-  await phone.getByPlaceholder('已完成成本（元）').fill('200')
+  await phone.getByPlaceholder('已完成成本（元）').fill('２00。5')
   await phone.getByPlaceholder('未完成成本（元）').fill('0')
   await choose(phone, '选择开始日期', '选择开始时刻')
   const send = phone.getByRole('button', { name: '上传成本任务' })
@@ -95,7 +95,7 @@ test('a refused cost entry stays in its form, and is sent once a tap', async () 
   await answer(phone, '修改成功')
   expect((await heard('editCost', { title: '土方' })).fields).toMatchObject({
     completedmoney: '300',
-    happenedmoney: '200',
+    happenedmoney: '200.5',
     nothappenedmoney: '0',
     planedoney: '100',
   })
