@@ -3,10 +3,11 @@ import { Solid } from '../Solid'
 
 /** Doors stand at the origin, open towards -y. */
 export function liftDoor(): Piece[] {
+  // It covers the edges of the opening, whose faces would else lie in its own.
   const frame = new Solid()
-    .box([-0.7, -0.03, 0], [-0.55, 0.1, 2.25])
-    .box([0.55, -0.03, 0], [0.7, 0.1, 2.25])
-    .box([-0.55, -0.03, 2.1], [0.55, 0.1, 2.25])
+    .box([-0.7, -0.03, 0], [-0.53, 0.1, 2.25])
+    .box([0.53, -0.03, 0], [0.7, 0.1, 2.25])
+    .box([-0.53, -0.03, 2.08], [0.53, 0.1, 2.25])
   const leaves = new Solid()
     .box([-0.55, 0.03, 0], [-0.004, 0.07, 2.1])
     .box([0.004, 0.03, 0], [0.55, 0.07, 2.1])
