@@ -32,6 +32,11 @@ const DIALECTS = [
 
 type Platform = Record<string, unknown>
 
+/** iPhones show nothing but films so. */
+export function hasFullscreen(): boolean {
+  return DIALECTS.some(({ request }) => request in Element.prototype)
+}
+
 export function inFullscreen(): boolean {
   return DIALECTS.some(({ element }) => Boolean((document as unknown as Platform)[element]))
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { takeFullscreenAway } from '../../test/fixtures/takeFullscreenAway'
 import { ScreenMode, type ScreenModeValue } from './ScreenModeDelegate'
 import { ScreenModeMixin } from './ScreenModeMixin'
 
@@ -74,12 +75,9 @@ test('full screen that the platform refuses is undone', async () => {
 })
 
 test('full screen that the platform does not know is undone', async () => {
-  const own = Object.getOwnPropertyDescriptors(Element.prototype)
-  for (const name of ['requestFullscreen', 'webkitRequestFullscreen', 'webkitRequestFullScreen']) {
-    Reflect.deleteProperty(Element.prototype, name)
-  }
+  const bringBack = takeFullscreenAway()
   await expectUndone(new Viewer())
-  Object.defineProperties(Element.prototype, own)
+  bringBack()
 })
 
 test('which modes a viewer has is up to its delegate', () => {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page as browserPage, cdp, userEvent } from 'vitest/browser'
 import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { takeFullscreenAway } from '../../../test/fixtures/takeFullscreenAway'
 import { mouse, touch } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
 import {
@@ -162,6 +163,15 @@ test('while a building is on its way, its two buttons in the corner stand side b
     (page.querySelector(button) as HTMLElement).getBoundingClientRect(),
   )
   expect(home.right).toBeLessThanOrEqual(info.left)
+})
+
+test('a phone without full screen gets no button for it', () => {
+  viewer.setScreenModeDelegate()
+  const bringBack = takeFullscreenAway()
+  viewer.createUI('3d')
+  bringBack()
+  expect(buttons()).toContain('settingsTool')
+  expect(buttons()).not.toContain('fullscreenTool')
 })
 
 test('a viewer that has not started tells so to whoever loads a model', () => {

@@ -1,6 +1,8 @@
 import { Belongings } from '../../core/Belongings'
 import { wantsCube, wantsProperties } from '../../core/viewerSettings'
 import { buildFlags } from '../../foundation/buildFlags'
+import { hasFullscreen } from '../../foundation/fullscreen'
+import { ScreenMode } from '../../foundation/ScreenModeDelegate'
 import { GEOMETRY_LOADED_EVENT, RESET_EVENT, TOOL_CHANGE_EVENT } from '../../shared/eventNames'
 import type { Button } from '../toolbar/Button'
 import { ControlGroup } from '../toolbar/ControlGroup'
@@ -149,7 +151,8 @@ export class SceneInterface {
 
   private addFullscreenButton(): void {
     const { gui } = this
-    if (!gui.canChangeScreenMode()) return
+    const hasLarger = hasFullscreen() || gui.isScreenModeSupported(ScreenMode.kFullBrowser)
+    if (!gui.canChangeScreenMode() || !hasLarger) return
     const onClick = () => {
       gui.nextScreenMode()
     }
