@@ -110,7 +110,10 @@ test('the tables that all wood shares let go of a renderer that has ended', asyn
     return new WeakRef(ended.getContext())
   }
   const context = drawOnce()
-  await new Promise((resolve) => setTimeout(resolve))
-  await cdp().send('HeapProfiler.collectGarbage')
-  expect(context.deref()).toBeUndefined()
+  // The browser holds it until it has told that the context is lost.
+  const afterCollecting = async () => {
+    await cdp().send('HeapProfiler.collectGarbage')
+    return context.deref()
+  }
+  await expect.poll(afterCollecting).toBeUndefined()
 })
