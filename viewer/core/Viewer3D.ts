@@ -127,6 +127,8 @@ export class Viewer3D extends ViewOperations {
     }
     const { signal } = this.pageListeners
     addEventListener('resize', () => this.resize(), { signal })
+    // Safari keeps a page that was left, but not what its canvases showed.
+    addEventListener('pageshow', () => this.impl.redrawOverlays(), { signal })
     signal.addEventListener(
       'abort',
       whenLanguageChanges(() => this.localize()),

@@ -59,6 +59,8 @@ export class Cubrix implements OrientationCube, PointedCube {
     const { signal } = this.end
     const redraw = () => gyrel.drawCube()
     this.scene = new CubeScene(redraw)
+    // Like the viewer, for a page that comes back.
+    addEventListener('pageshow', redraw, { signal })
     this.renderer = createRenderer()
     if (this.renderer) {
       this.renderer.autoClear = false

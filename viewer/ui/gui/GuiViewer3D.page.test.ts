@@ -165,6 +165,18 @@ test('while a building is on its way, its two buttons in the corner stand side b
   expect(home.right).toBeLessThanOrEqual(info.left)
 })
 
+test('a page that comes back shows building and cube again', async () => {
+  await load('house.vkt')
+  await settled(viewer)
+  const draw = vi.spyOn(WebGL2RenderingContext.prototype, 'drawElements')
+  const drawn = () => new Set((draw.mock.contexts as WebGL2RenderingContext[]).map(({ canvas }) => canvas))
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(drawn().size).toBe(0)
+  dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }))
+  await expect.poll(drawn).toEqual(new Set(page.querySelectorAll('canvas')))
+  draw.mockRestore()
+})
+
 test('a phone without full screen gets no button for it', () => {
   viewer.setScreenModeDelegate()
   const bringBack = takeFullscreenAway()
