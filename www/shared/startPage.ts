@@ -1,5 +1,6 @@
 import 'vant/es/style/base.css'
 import './app.css'
+import './refusedStorage'
 import { type Component, createApp } from 'vue'
 import { showToast } from './dialogs'
 import { ignoreSecondTaps } from './ignoreSecondTaps'
