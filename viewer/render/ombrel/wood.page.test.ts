@@ -100,6 +100,7 @@ test('an oak floor stays calm while the view creeps', () => {
 })
 
 test('the tables that all wood shares let go of a renderer that has ended', async () => {
+  renderer = makeRenderer('webgl2')
   const drawOnce = () => {
     const ended = makeRenderer('webgl2')
     const shape = new PlaneGeometry(1, 1).setAttribute('uvw', new BufferAttribute(new Float32Array(12), 3))
