@@ -147,8 +147,8 @@ test('the first cut finds the programs for the building and its caps linked', { 
   link.mockClear()
   await choose('x')
   await settled(viewer)
-  // Those of the ground's shadow, the outline and the handles are small.
-  expect(link.mock.calls.length).toBeLessThan(5)
+  // Those of the outline and the handles are small.
+  expect(link.mock.calls.length).toBeLessThan(3)
   link.mockRestore()
   await userEvent.keyboard('{Escape}')
 })

@@ -127,8 +127,10 @@ export class SectionTool extends ToolInterface {
   /** Links what a section of that name will be drawn with, while the user still makes up his mind. */
   prepare(name: string): void {
     const isBox = name === 'BOX'
+    const count = isBox ? 6 : 1
     const { impl } = this.viewer
-    impl.loop.rehearse(impl.matman().prepareCut(isBox ? 6 : 1))
+    impl.ground.shadow.prepareCut(count)
+    impl.loop.rehearse(impl.matman().prepareCut(count))
     if (!isBox) this.caps.prepare()
   }
 

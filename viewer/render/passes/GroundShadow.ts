@@ -13,7 +13,7 @@ import {
   OrthographicCamera,
   Scene,
   Vector3,
-  type Vector4,
+  Vector4,
 } from '../../foundation/three'
 import type { RenderBatch } from '../../scene/RenderBatch'
 import { BasicMaterial } from '../BasicMaterial'
@@ -168,6 +168,14 @@ export class GroundShadow {
 
   getAlpha(): number {
     return this.colorMaterial.uniforms.uShadowColor.value.w
+  }
+
+  /** Links what draws the shadow of a model that so many planes cut. Else the first one would hold up the page. */
+  prepareCut(count: number): void {
+    const cutplanes = Array.from({ length: count }, () => new Vector4())
+    const cut = (material: ShaderMaterial) => [Object.assign(material.clone(), { cutplanes })]
+    this.renderer.prepare(cut(this.depthMaterial), true)
+    this.renderer.prepare(cut(this.colorMaterial))
   }
 
   /** World space; on the positive side of a plane the shadow isn't shown. */
