@@ -2,12 +2,12 @@ import 'vant/es/style/base.css'
 import './app.css'
 import './refusedStorage'
 import { type Component, createApp } from 'vue'
-import { showToast } from './dialogs'
+import { showToast } from './dialogs/dialogs'
 import { ignoreSecondTaps } from './ignoreSecondTaps'
-import { isDone } from './pages'
+import { sessionHasChanged } from './people/session'
 import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
-import { sessionHasChanged } from './session'
+import { isDone } from './wayBack/pages'
 
 /** Every page's script begins here. A page of `fixedSize` does not grow with the phone. */
 export async function startPage(page: Component, { fixedSize = false } = {}): Promise<void> {

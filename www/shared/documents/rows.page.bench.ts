@@ -4,7 +4,7 @@ import { Button, Cell } from 'vant'
 import { test } from 'vitest'
 import { type Component, createApp, h } from 'vue'
 import { figure } from '../../../test/figure'
-import type { ProjectDocument } from '../actions'
+import type { ProjectDocument } from '../requests/actions'
 import DocumentRows from './DocumentRows.vue'
 
 /** As many as the server sends at once. */

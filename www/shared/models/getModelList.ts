@@ -1,7 +1,7 @@
-import { type ModelRecord, readReply } from '../actions'
-import { showToast } from '../dialogs'
+import { showToast } from '../dialogs/dialogs'
+import { myMessage } from '../people/session'
+import { type ModelRecord, readReply } from '../requests/actions'
 import { runtime } from '../runtime/runtime'
-import { myMessage } from '../session'
 import { serverUlr } from '../settings'
 import { setUrlArgs } from './setUrlArgs'
 

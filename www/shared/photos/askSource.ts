@@ -1,8 +1,8 @@
 import 'vant/es/action-sheet/index.css'
 import { ActionSheet } from 'vant'
 import { h, ref } from 'vue'
-import { closeWithBackKey } from '../layers'
-import { openLayer } from '../openLayer'
+import { closeWithBackKey } from '../wayBack/layers'
+import { openLayer } from '../wayBack/openLayer'
 
 const CAMERA = '拍照'
 const GALLERY = '从手机相册选择'

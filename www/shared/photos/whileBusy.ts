@@ -1,7 +1,7 @@
 import { h, ref } from 'vue'
-import { holdDialogs } from '../dialogs'
-import { lockPage } from '../layers'
-import { openLayer } from '../openLayer'
+import { holdDialogs } from '../dialogs/dialogs'
+import { lockPage } from '../wayBack/layers'
+import { openLayer } from '../wayBack/openLayer'
 import BusyLayer from './BusyLayer.vue'
 import type { Tell } from './upload'
 

@@ -1,6 +1,6 @@
-import type { ActionName, Id, ReplyOf } from '../actions'
-import type { Fields } from '../fGetData'
-import type { FieldRule } from '../fieldRules'
+import type { FieldRule } from '../forms/fieldRules'
+import type { ActionName, Id, ReplyOf } from '../requests/actions'
+import type { Fields } from '../requests/fGetData'
 
 /** Actions that answer records. */
 type ListAction = {

@@ -1,7 +1,7 @@
-import { showToast } from '../dialogs'
-import { type Fields, fGetData } from '../fGetData'
-import type { Page } from '../replies'
-import { myMessage } from '../session'
+import { showToast } from '../dialogs/dialogs'
+import { myMessage } from '../people/session'
+import { type Fields, fGetData } from '../requests/fGetData'
+import type { Page } from '../requests/replies'
 import type { Source } from './RecordKind'
 
 /** Asks for one page of records, counted from 1. Nothing after a failure or a refusal, which the user then knows of. */

@@ -1,4 +1,4 @@
-import { fault } from '../fieldRules'
+import { fault } from '../forms/fieldRules'
 import type { FormField } from './RecordKind'
 
 /**

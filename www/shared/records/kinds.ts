@@ -1,7 +1,7 @@
-import type { CapitalRecord, CostRecord, TaskRecord } from '../actions'
-import type { FieldRule } from '../fieldRules'
+import type { FieldRule } from '../forms/fieldRules'
+import { myMessage } from '../people/session'
 import { gxsj } from '../photos/loadTime'
-import { myMessage } from '../session'
+import type { CapitalRecord, CostRecord, TaskRecord } from '../requests/actions'
 import type { RecordKind } from './RecordKind'
 
 /** What the server calls each kind of task, and what adding one is called. */

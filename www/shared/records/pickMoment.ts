@@ -1,5 +1,5 @@
 import { h } from 'vue'
-import { openLayer } from '../openLayer'
+import { openLayer } from '../wayBack/openLayer'
 import MomentPicker from './MomentPicker.vue'
 
 /** Lets the user choose, beginning at `current` or else at now. Nothing when they change their mind. */

@@ -1,5 +1,5 @@
-import type { Id } from '../actions'
-import { pageAddress } from '../pages'
+import type { Id } from '../requests/actions'
+import { pageAddress } from '../wayBack/pages'
 import { askForRows } from './askForRows'
 import type { Source } from './RecordKind'
 

@@ -6,7 +6,7 @@ import 'vant/es/swipe-item/index.css'
 import 'vant/es/image/index.css'
 import 'vant/es/image-preview/index.css'
 import { showImagePreview } from 'vant'
-import { addLayer } from '../layers'
+import { addLayer } from '../wayBack/layers'
 
 /** Full screen, alone; a tap closes it. */
 export function showPhoto(address: string): void {

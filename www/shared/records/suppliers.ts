@@ -1,6 +1,6 @@
-import type { Commitment, Id, Supplier } from '../actions'
-import type { FieldRule } from '../fieldRules'
-import { myMessage } from '../session'
+import type { FieldRule } from '../forms/fieldRules'
+import { myMessage } from '../people/session'
+import type { Commitment, Id, Supplier } from '../requests/actions'
 import type { Cards, DetailPage, Form, ListPage, Source } from './RecordKind'
 
 const { projectNo: projectno, id: userid } = myMessage

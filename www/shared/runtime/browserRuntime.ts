@@ -1,6 +1,6 @@
 import { version } from '../../manifest.json'
-import { showAlert } from '../dialogs'
-import { goBack, launchPage, openPage } from '../pages'
+import { showAlert } from '../dialogs/dialogs'
+import { goBack, launchPage, openPage } from '../wayBack/pages'
 import { compress } from './compress'
 import { deviceId } from './deviceId'
 import type { HttpReply, Runtime, SharedItem } from './phone'

@@ -1,4 +1,4 @@
-import { showAlert } from './dialogs'
+import { showAlert } from '../dialogs/dialogs'
 
 export interface FieldRule {
   /** Alert for an empty field. */

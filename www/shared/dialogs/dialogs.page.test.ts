@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { onBackKey } from './backKey'
+import { onBackKey } from '../wayBack/backKey'
 import { showAlert, showConfirm, showToast } from './dialogs'
 import { showPrompt } from './prompt'
-import './app.css'
+import '../app.css'
 
 test('dialogs wait for each other, and each one gets its own answer', async () => {
   const answers: unknown[] = []

@@ -1,8 +1,8 @@
+import { showAlert, showToast } from '../dialogs/dialogs'
+import { runtime } from '../runtime/runtime'
+import { serverUlr } from '../settings'
 import { type ActionName, actions, addsEntry, onlyReads, type ReplyOf, readReply } from './actions'
-import { showAlert, showToast } from './dialogs'
-import { runtime } from './runtime/runtime'
 import { saySending } from './saySending'
-import { serverUlr } from './settings'
 
 /**
  * Milliseconds that a reply may take, its body included. Nobody can tell whether a change that has taken too long was

@@ -5,7 +5,7 @@ import 'vant/es/button/index.css'
 import 'vant/es/dialog/index.css'
 import 'vant/es/toast/index.css'
 import { closeDialog, type DialogOptions, showDialog, showToast as showKitToast } from 'vant'
-import { addLayer } from './layers'
+import { addLayer } from '../wayBack/layers'
 
 /** Milliseconds for a closed dialog to leave the screen, so that the next one is seen to be another. */
 const LEAVING = 300

@@ -1,5 +1,5 @@
 import { computed, type Ref, ref } from 'vue'
-import { leaving } from './pages'
+import { leaving } from '../wayBack/pages'
 
 /**
  * Makes an action that can't start again before it has ended; `busy` switches its button off meanwhile. Once it has

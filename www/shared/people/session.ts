@@ -1,4 +1,4 @@
-import type { Id, LoginReply, Project, ProjectRole, User } from './actions'
+import type { Id, LoginReply, Project, ProjectRole, User } from '../requests/actions'
 
 /** Who is signed in and where they work. A field is absent when nothing is stored for it. */
 export interface Session {

@@ -2,7 +2,7 @@ import 'vant/es/popup/index.css'
 import 'vant/es/toast/index.css'
 import { Toast } from 'vant'
 import { h } from 'vue'
-import { openLayer } from './openLayer'
+import { openLayer } from '../wayBack/openLayer'
 
 /** Milliseconds that nobody notices. */
 const UNNOTICED = 300

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick } from 'vue'
-import { runtime } from './runtime/runtime'
+import { runtime } from '../runtime/runtime'
 import SmsButton from './SmsButton.vue'
 
 let host: HTMLElement

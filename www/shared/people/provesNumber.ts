@@ -1,4 +1,4 @@
-import { showAlert } from './dialogs'
+import { showAlert } from '../dialogs/dialogs'
 import { type SmsFailure, verifySmsCode } from './sms'
 
 /** The last number with its right code. The service takes a code once, but what it was for can fail and be repeated. */

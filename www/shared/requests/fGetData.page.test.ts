@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { runtime } from '../runtime/runtime'
 import { fGetData } from './fGetData'
-import { runtime } from './runtime/runtime'
 
 afterEach(() => vi.restoreAllMocks())
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { fault, fieldRules, repeatOf } from './fieldRules'
 
-vi.mock('./dialogs', () => ({}))
+vi.mock('../dialogs/dialogs', () => ({}))
 
 test.each([
   ['name', '', '姓名不能为空'],

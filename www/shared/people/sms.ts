@@ -1,5 +1,5 @@
-import { runtime } from './runtime/runtime'
-import { sms } from './settings'
+import { runtime } from '../runtime/runtime'
+import { sms } from '../settings'
 
 /**
  * Client of the service that texts codes to phones, in the form that the stand-in server understands. Another

@@ -1,5 +1,5 @@
-import { randomHex } from './runtime/deviceId'
-import { myMessage } from './session'
+import { myMessage } from '../people/session'
+import { randomHex } from '../runtime/deviceId'
 
 /**
  * All that the app writes into the browser's history. An entry outlives its page: it keeps what the page showed. And

@@ -1,6 +1,6 @@
 import { type Reactive, reactive, watch } from 'vue'
+import { myMessage } from '../people/session'
 import { recall, remember, visit } from './pageHistory'
-import { myMessage } from './session'
 
 /** Under this name a page finds the drafts that an earlier visit has left to it. */
 const LEFT = `left ${myMessage.projectNo} ${location.href}`
