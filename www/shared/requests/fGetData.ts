@@ -19,11 +19,13 @@ addEventListener('pagehide', () => {
 /** A missing value is sent as an empty text. */
 export type Fields = Record<string, string | number | null | undefined>
 
-/** Asks the API server. Answers null after a failure, which the user has been told of by then. */
+/** Asks the API server. Answers null after a failure, which `tell` has been told of by then: by default the user. */
 export async function fGetData<Name extends ActionName>(
   action: Name,
   fields: Fields = {},
+  tell?: (failure: string) => void,
 ): Promise<ReplyOf<Name> | null> {
+  const say = tell ?? showToast
   const couldLeave = navigator.onLine
   const before = departures
   try {
@@ -32,18 +34,18 @@ export async function fGetData<Name extends ActionName>(
       ? await runtime.get(address, TIME_OUT.read)
       : await saySending(runtime.get(address, TIME_OUT.change))
     const reply = readReply(action, text)
-    if (status < 200 || status > 299) showToast(`服务器错误（${status}）`)
+    if (status < 200 || status > 299) say(`服务器错误（${status}）`)
     else if (reply) return reply
-    else showToast('数据格式错误')
+    else say('数据格式错误')
   } catch (failure) {
     // Nothing to tell: a page that somebody comes back to asks again.
     if (onlyReads(action) && departures > before) return null
-    if (couldLeave && addsEntry(action)) {
+    if (couldLeave && addsEntry(action) && !tell) {
       // The server may have stored the entry, and only its reply was lost.
       await showAlert('没有收到回复，内容可能已经提交。请先查看列表，以免重复提交')
     } else {
       // The failure's own text may name the address, which can hold a password.
-      showToast((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败')
+      say((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败')
     }
   }
   return null
