@@ -446,6 +446,23 @@ test('the picture comes back after the GPU has forgotten everything', async () =
   expect(centre()).toEqual(before)
 })
 
+test('what is loaded while the page hides the viewer looks as any other; until then pictures are empty', async () => {
+  const { clientContainer, impl } = viewer
+  clientContainer.style.display = 'none'
+  viewer.resize()
+  await loadSample(viewer, 'house')
+  const sizes = [{ display: 'block', width: '0' }, { width: '' }]
+  for (const style of sizes) {
+    const address = await new Promise<string>((resolve) => viewer.getScreenShotBuffer(60, 40, resolve))
+    expect(address).toMatch(/^data:image/)
+    Object.assign(clientContainer.style, style)
+    viewer.resize()
+    await settled(viewer)
+  }
+  expect(impl.renderer().idAtPixel(0, 0)).toBeGreaterThan(0)
+  expect(impl.highlightMaterial.mrtNormals).toBe(true)
+})
+
 test('whichever render context is in use shows what holds now', async () => {
   const { impl } = viewer
   const [own, other] = [impl.renderer(), new RenderContext()]

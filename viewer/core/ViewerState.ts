@@ -144,10 +144,11 @@ export class ViewerState {
   private renderOptions(): NonNullable<ViewerStateRecord['renderOptions']> {
     const { impl } = this.viewer
     const context = impl.renderer()
+    const { sao, antialias } = impl.glrenderer().looks
     return {
       environment: impl.lightPresetRow().name,
       ambientOcclusion: {
-        enabled: context.settings.sao,
+        enabled: sao,
         radius: context.getAORadius(),
         intensity: context.getAOIntensity(),
       },
@@ -158,8 +159,8 @@ export class ViewerState {
       },
       appearance: {
         ghostHidden: impl.showGhosting,
-        ambientShadow: context.settings.sao,
-        antiAliasing: context.settings.antialias,
+        ambientShadow: sao,
+        antiAliasing: antialias,
         progressiveDisplay: impl.progressiveRender,
         displayLines: !impl.linesHidden,
       },
@@ -335,7 +336,8 @@ export class ViewerState {
     // A preset has an occlusion and lamps of its own.
     const preset = LightPresets.findIndex(({ name }) => name === environment)
     if (preset >= 0 && !isDrawing) impl.setLightPreset(preset)
-    const { enabled = context.settings.sao, radius, intensity } = ambientOcclusion ?? {}
+    const { looks } = impl.glrenderer()
+    const { enabled = looks.sao, radius, intensity } = ambientOcclusion ?? {}
     const isOther = radius !== context.getAORadius() || intensity !== context.getAOIntensity()
     if (isNumber(radius) && isNumber(intensity) && isOther) {
       context.setAOOptions(radius, intensity)
@@ -349,13 +351,12 @@ export class ViewerState {
       }
       impl.setTonemapExposureBias(exposure)
     }
-    const { antiAliasing = context.settings.antialias } = appearance ?? {}
+    const { antiAliasing = looks.antialias } = appearance ?? {}
     const { progressiveDisplay, ghostHidden, displayLines } = appearance ?? {}
     if (progressiveDisplay !== undefined) impl.toggleProgressive(progressiveDisplay)
     if (ghostHidden !== undefined && !isDrawing) impl.toggleGhosting(ghostHidden)
     if (displayLines !== undefined) impl.hideLines(!displayLines)
-    const { sao, antialias } = context.settings
-    if (!isDrawing && (enabled !== sao || antiAliasing !== antialias)) {
+    if (!isDrawing && (enabled !== looks.sao || antiAliasing !== looks.antialias)) {
       impl.togglePostProcess(enabled, antiAliasing)
     }
   }

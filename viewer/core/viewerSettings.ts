@@ -144,13 +144,13 @@ const SETTINGS = {
     first: onDesktop,
     for3D: true,
     apply: (viewer, on) => viewer.setQualityLevel(viewer.prefs.get('ambientShadows') === true, on),
-    shown: ({ impl }) => impl.renderer().settings.antialias,
+    shown: ({ impl }) => impl.glrenderer().looks.antialias,
   },
   ambientShadows: {
     first: true,
     for3D: true,
     apply: (viewer, on) => viewer.setQualityLevel(on, viewer.prefs.get('antialiasing') === true),
-    shown: ({ impl }) => impl.renderer().settings.sao,
+    shown: ({ impl }) => impl.glrenderer().looks.sao,
   },
   groundShadow: {
     first: true,

@@ -149,14 +149,30 @@ test('a request made during a frame is served by the next one', () => {
   expect(frame()).toEqual([])
 })
 
-test('a frame that fails is drawn again', () => {
+test('a detail that has become old waits for the whole picture, and then changes at once', () => {
   const { engine, frame } = engineWithModel()
+  engine.model?.setVisibility(3, false)
+  engine.redraw()
+  frame()
+  engine.loop.redrawUnseen()
+  expect([frame(), frame(), frame(), frame()]).toEqual([
+    ['ghosts', 'composeFinalFrame'],
+    ['beginScene', 'parts'],
+    ['ghosts', 'composeFinalFrame'],
+    [],
+  ])
+})
+
+test('a frame that fails is drawn again, and who follows the camera still hears of it', () => {
+  const { engine, events, frame } = engineWithModel()
   vi.spyOn(engine.matman(), 'getCutPlanesRaw').mockImplementationOnce(() => {
     throw new Error('ours')
   })
   engine.syncCamera()
+  events.length = 0
   expect(frame).toThrow('ours')
   expect(frame()).toContain('beginScene')
+  expect(events.map(({ type }) => type)).toContain('cameraChanged')
 })
 
 test('what a page throws goes to the browser, and the picture goes on', () => {

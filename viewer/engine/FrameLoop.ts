@@ -45,8 +45,7 @@ export class FrameLoop {
 
   // What others have asked for since the last frame.
   private needsClear = false
-  /** The picture that is asked for is to be shown only when it is whole. */
-  private asksUnseen = false
+  private needsUnseen = false
   private needsRender = false
   private overlayDirty = false
   private sceneDirty = false
@@ -74,13 +73,15 @@ export class FrameLoop {
   /** The whole picture has become old. */
   redraw(): void {
     this.needsClear = true
-    this.asksUnseen = false
+    this.needsUnseen = false
   }
 
-  /** A detail of the picture has become old: nobody must see how the rest is drawn again. */
+  /**
+   * A detail of the picture has become old: nobody must see how the rest is drawn again. A picture that still grows is
+   * completed first.
+   */
   redrawUnseen(): void {
-    this.asksUnseen ||= !this.needsClear
-    this.needsClear = true
+    this.needsUnseen = !this.needsClear
   }
 
   /** Parts have come that the picture lacks. */
@@ -143,9 +144,12 @@ export class FrameLoop {
     this.sceneDirty = false
 
     // Requests that come from here on are for the next frame.
+    const isWhole = this.phase === RENDER_FINISHED
+    const startsUnseen = isWhole && this.needsUnseen
+    if (startsUnseen) this.redraw()
     const { needsClear, needsRender } = this
     this.needsClear = this.needsRender = false
-    if (needsClear || needsRender) this.isUnseen = needsClear && this.asksUnseen
+    if (needsClear || isWhole) this.isUnseen = startsUnseen
     const frame: Frame = {
       timeStamp,
       moved,
@@ -163,6 +167,7 @@ export class FrameLoop {
     } catch (error) {
       this.needsClear ||= needsClear
       this.needsRender ||= needsRender
+      this.cameraUpdated ||= moved
       throw error
     }
     if (this.isUnseen && this.phase !== RENDER_FINISHED) frame.shows = false

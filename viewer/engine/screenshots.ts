@@ -56,9 +56,12 @@ function capture({ canvas, clientWidth, clientHeight }: Picture, size?: Size): H
   const scale = fillsWidth ? size.width / clientWidth : size.height / clientHeight
   const width = clientWidth * scale
   const height = clientHeight * scale
-  copy
-    .getContext('2d')
-    ?.drawImage(canvas, (size.width - width) / 2, (size.height - height) / 2, width, height)
+  // Of a view without width or height nothing is seen, and browsers refuse to draw it.
+  if (canvas.width > 0 && canvas.height > 0) {
+    copy
+      .getContext('2d')
+      ?.drawImage(canvas, (size.width - width) / 2, (size.height - height) / 2, width, height)
+  }
   return copy
 }
 

@@ -79,6 +79,18 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(lookFrom(SIDES[3].from)[2].slice(0, 3)).toEqual([0, 0, 255])
   })
 
+  test('what marks a selection is as clear in every light', () => {
+    const { manager, material, lookFrom } = sphere(kind)
+    Object.assign(material, { takesLighting: false })
+    material.emissive.set(0x334c77)
+    const [plain, exposed] = ([0, 1] as const).map((method) => {
+      manager.setTonemapMethod(method)
+      return lookFrom(SIDES[0].from)
+    })
+    expect(plain).toEqual(exposed)
+    expect(plain[2][2]).toBeGreaterThan(0)
+  })
+
   test('white paint is neither black nor clipped in the default light, nor while that is on its way', async () => {
     const { manager, lookFrom } = sphere(kind)
     const preset = LightPresets[DefaultLightPreset]

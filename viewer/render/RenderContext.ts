@@ -76,11 +76,12 @@ export class RenderContext extends LookOperations {
     settings.deviceHeight = plan.device.height
     const isGone = width === 0 && height === 0
     if (force || isGone) targets.release()
+    if (this.hasMRT() && !renderer.isContextLost()) targets.tryTogether(renderer, settings.useHdrTarget)
     if (isGone) return
     renderer.setSize(width, height)
     if (renderer.isContextLost()) return
     stderr(`width: ${plan.device.width} height: ${plan.device.height}`)
-    targets.apply(plan, renderer, settings.useHdrTarget, !isMRTBroken())
+    targets.apply(plan, settings.useHdrTarget)
     this.post.setTargets(targets, settings, plan.device)
     this.idReader.forget()
   }

@@ -1,7 +1,7 @@
 import { EventDispatcher } from '../foundation/three'
 import type { ShaderOutput } from './ShaderRecord'
 
-interface RenderTargetOptions {
+export interface RenderTargetOptions {
   /** What it receives when it is drawn together with others. */
   holds?: ShaderOutput
   /** Bytes with or without alpha, or four floats: as precise as the device can draw them. */

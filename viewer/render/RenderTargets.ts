@@ -1,6 +1,6 @@
 import { stderr } from '../foundation/stderr'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
-import { RenderTarget } from './RenderTarget'
+import { RenderTarget, type RenderTargetOptions } from './RenderTarget'
 import type { TargetPlan } from './targetPlan'
 
 /** The pictures from which a frame is put together. */
@@ -19,29 +19,42 @@ export class RenderTargets {
   post2: RenderTarget | undefined
   /** Whether normals and depths, or ids, can be drawn at once with the colours. */
   together = { normalDepth: false, ids: false }
+  private hasTried = false
+
+  /** Finds out what can be drawn together, once. Materials ask for it, and may come before there is any target. */
+  tryTogether(renderer: GlimmetWebGLRenderer, isHdr: boolean): void {
+    if (this.hasTried) return
+    this.hasTried = true
+    const color = new RenderTarget(1, 1, colorsOf(isHdr))
+    const worksWith = (options: RenderTargetOptions) => {
+      const other = new RenderTarget(1, 1, { ...options, shareDepthFrom: color })
+      const works = renderer.verifyMRTWorks([color, other])
+      other.dispose()
+      return works
+    }
+    this.together = { normalDepth: worksWith(NORMALS_AND_DEPTHS), ids: worksWith(IDS) }
+    color.dispose()
+  }
 
   /** Makes what is missing. What a change of settings leaves over stays until the size changes, but for the ids. */
-  apply(plan: TargetPlan, renderer: GlimmetWebGLRenderer, isHdr: boolean, mayCombine: boolean): void {
+  apply(plan: TargetPlan, isHdr: boolean): void {
     const { width, height } = plan.size
     if (this.color?.width !== width || this.color.height !== height) this.release()
     if (!this.color) stderr('Reallocating render targets.')
-    const make = (options: ConstructorParameters<typeof RenderTarget>[2]) =>
-      new RenderTarget(width, height, options)
+    const make = (options: RenderTargetOptions) => new RenderTarget(width, height, options)
 
-    this.color ??= make({ texels: isHdr ? 'float' : 'rgb', isSmooth: true, hasDepth: true })
+    this.color ??= make(colorsOf(isHdr))
     const { color } = this
     if (plan.hasPost1) this.post1 ??= make({ isSmooth: true })
     if (plan.hasPost2) this.post2 ??= make({ isSmooth: true })
 
     if (plan.hasNormalDepth && !this.normalDepth) {
-      this.normalDepth = make({ holds: 'normalDepth', texels: 'float', shareDepthFrom: color })
+      this.normalDepth = make({ ...NORMALS_AND_DEPTHS, shareDepthFrom: color })
       this.depthLevels = plan.depthLevels.map((level) => new RenderTarget(level.width, level.height))
-      this.together.normalDepth = mayCombine && renderer.verifyMRTWorks([color, this.normalDepth])
     }
 
     if (plan.hasIds && !this.ids) {
-      this.ids = make({ holds: 'id', texels: 'rgb', shareDepthFrom: color })
-      this.together.ids = mayCombine && renderer.verifyMRTWorks([color, this.ids])
+      this.ids = make({ ...IDS, shareDepthFrom: color })
       if (!this.together.ids) {
         console.warn('ID buffer requested, but MRT is not supported. Some features will not work.')
       }
@@ -75,3 +88,11 @@ export class RenderTargets {
     this.depthLevels = []
   }
 }
+
+const colorsOf = (isHdr: boolean): RenderTargetOptions => ({
+  texels: isHdr ? 'float' : 'rgb',
+  isSmooth: true,
+  hasDepth: true,
+})
+const NORMALS_AND_DEPTHS: RenderTargetOptions = { holds: 'normalDepth', texels: 'float' }
+const IDS: RenderTargetOptions = { holds: 'id', texels: 'rgb' }

@@ -24,7 +24,7 @@ export function sceneDraws(
   asked: Record<SceneTarget, boolean>,
 ): readonly SceneDraw[] {
   const ids = has.ids && asked.ids
-  // Phones have no ids: there, what was never tried together with the colours stands in nobody's way.
+  // Phones have no ids, which then stand in nobody's way.
   if (together.normalDepth && (together.ids || !has.ids)) {
     if (has.normalDepth) return ids ? ALL : COLOR_NORMAL_DEPTH
     return ids ? COLOR_IDS : COLOR

@@ -54,6 +54,7 @@ test('two pictures alone fill the screen; afterwards everything is as before', a
   const { fov, aspect } = impl.camera
   const before = contentsOf(opened)
   const pictureBefore = viewer.getScreenShotBuffer()
+  const looks = viewer.getState({ renderOptions: true })
 
   viewer.navigation.toOrthographic()
   const view = (await byKey(() => enterStereo(viewer, { useWarp: false }))) as StereoView
@@ -72,6 +73,10 @@ test('two pictures alone fill the screen; afterwards everything is as before', a
   await document.exitFullscreen()
   await vi.waitFor(() => expect(isShown('.kelv-toolbar')).toBe(true))
   expect(impl.renderer().getColorTarget()).toBeUndefined()
+  // As it comes when a building has been loaded.
+  viewer.displayCubrix(true)
+  expect(isShown('.cubrix')).toBe(false)
+  expect(viewer.getState({ renderOptions: true })).toEqual(looks)
   view.end()
   view.end()
   await settled(viewer)

@@ -1,5 +1,4 @@
 import type { Viewer3D } from '../../core/Viewer3D'
-import { type SettableViewer, wantsCube } from '../../core/viewerSettings'
 import {
   exitFullscreen,
   inFullscreen,
@@ -38,10 +37,8 @@ export function enterStereo(
 ): StereoView | null {
   views.get(viewer)?.end()
   const { container, impl, navigation } = viewer
-  const gui: SettableViewer = viewer
   if (navigation.getIs2D()) return null
 
-  gui.displayCubrix?.(false, false)
   navigation.toPerspective()
   const context = new StereoRenderContext({ useWarp, HMD: lenses })
   context.saveCameraState(impl.camera)
@@ -73,7 +70,6 @@ export function enterStereo(
         // By then the page may have closed the viewer.
         if (viewer.impl) viewer.resize()
       })
-      gui.displayCubrix?.(wantsCube(gui), false)
       viewer.resize()
     },
   }

@@ -127,7 +127,8 @@ function definesOf(
     USE_IRRADIANCEMAP: irradiance !== 'none',
     IRR_GAMMA: irradiance === 'gamma',
     IRR_RGBM: irradiance === 'rgbm',
-    GAMMA_INPUT: illumination.toneMap !== 0,
+    // Without the model's lighting it lies over the model, where all colours are linear until the last step.
+    GAMMA_INPUT: !takesLighting || illumination.toneMap !== 0,
     MRT_NORMALS: outputs.indexOf('normalDepth') > 0,
     MRT_ID_BUFFER: outputs.indexOf('id') > 0,
     // Shaders compare these: a name without a number would be an error.

@@ -62,7 +62,7 @@ export class RenderOptionsPanel extends DockingPanel {
       impl.toggleCelShading(on)
     })
     this.saoToggle = this.addToggle('AO Enabled', (on) => {
-      viewer.setQualityLevel(on, impl.renderer().settings.antialias)
+      viewer.setQualityLevel(on, impl.glrenderer().looks.antialias)
     })
     this.saoRadius = this.addSlider('AO Radius', 0, 100, 1, (radius) => {
       impl.renderer().setAOOptions(radius)
@@ -145,7 +145,7 @@ export class RenderOptionsPanel extends DockingPanel {
     this.whiteScale.setValue(lightIntensity(impl.dir_light1?.intensity))
     this.fovAngle.setValue(viewer.getFOV())
 
-    const { sao, toonShaded } = context.settings
+    const { sao, toonShaded } = impl.glrenderer().looks
     this.celToggle.setValue(toonShaded)
     this.saoToggle.setValue(sao)
     this.saoRadius.setValue(context.getAORadius())
