@@ -4,7 +4,14 @@ import 'vant/es/popup/index.css'
 import 'vant/es/button/index.css'
 import 'vant/es/dialog/index.css'
 import 'vant/es/toast/index.css'
-import { closeDialog, type DialogOptions, showDialog, showToast as showKitToast } from 'vant'
+import {
+  closeDialog,
+  type DialogOptions,
+  showDialog,
+  showToast as showKitToast,
+  type ToastOptions,
+} from 'vant'
+import type { HTMLAttributes } from 'vue'
 import { addLayer } from '../wayBack/layers'
 
 /** Milliseconds for a closed dialog to leave the screen, so that the next one is seen to be another. */
@@ -17,7 +24,14 @@ let previous: Promise<unknown> = Promise.resolve()
 const NO_MESSAGE = '操作失败'
 
 export function showToast(message: string | undefined, { long = false } = {}): void {
-  showKitToast({ message: message || NO_MESSAGE, duration: long ? 3500 : 2000, wordBreak: 'break-word' })
+  const options: ToastOptions & HTMLAttributes = {
+    message: message || NO_MESSAGE,
+    duration: long ? 3500 : 2000,
+    wordBreak: 'break-word',
+    // To a screen reader the kit's own would be a dialog.
+    role: 'status',
+  }
+  showKitToast(options)
 }
 
 /** Resolves when the user has dismissed it. A page that is to change then must wait for that. */
