@@ -92,6 +92,47 @@ test.each([
   expect(await phone.locator('.van-toast').count()).toBe(0)
 })
 
+test.each([
+  ['keep what is read in place', true],
+  ['cannot', false],
+])('an old list says so, and is new again by itself, on browsers that %s', async (_, can) => {
+  const { projectNo: projectno, members } = await servers.addProject({
+    projectName: '返回测试',
+    members: [{ name: '高峰' }],
+    tasks: TASKS,
+  })
+  const phone = await openPhone()
+  if (!can) {
+    await phone.addInitScript(() => {
+      const { supports } = CSS
+      CSS.supports = (rule: string) => rule !== 'overflow-anchor: auto' && supports.call(CSS, rule)
+      addEventListener('load', () => {
+        for (const main of document.querySelectorAll('main')) main.style.overflowAnchor = 'none'
+      })
+    })
+  }
+  await enterProject(phone, members[0])
+  await phone.goto('/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6')
+  const card = phone.locator('a.card').filter({ hasText: '第26项。' })
+  await card.waitFor()
+  await phone.locator('main').evaluate((list) => list.scrollTo(0, 300))
+  const place = async () => Math.round((await card.boundingBox())?.y ?? 0)
+  const before = await place()
+
+  // The user takes the phone out of the pocket where there is no line.
+  await phone.route(/action=getTaskList/, (route) => route.abort())
+  await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  const notice = phone.getByText('内容可能已过时，点击重试')
+  await notice.waitFor()
+  expect(await place()).toBe(before)
+  const added = { title: '新的', content: '-', starttime: '', endtime: '', remark: '', images: '' }
+  await ask('addTask', { projectno, mobile: members[0].mobile, type: '进度', ...added })
+  await phone.unroute(/action=getTaskList/)
+  await notice.waitFor({ state: 'detached' })
+  expect(await phone.locator('a.card').first().innerText()).toContain('新的')
+  expect(await place()).toBe(before)
+})
+
 /** Pages that show what a server sent, one for each way in which they do. */
 const PAGES = [
   'slip.html?x=1',

@@ -182,7 +182,7 @@ test('a kind without tasks says so', async () => {
   const { phone, projectNo: projectno } = await phoneWith()
   await phone.goto(LIST)
   await phone.getByText('暂无记录').waitFor()
-  expect(await phone.locator('.van-nav-bar').innerText()).toBe('项目：列表')
+  expect(await phone.getByRole('heading').innerText()).toBe('项目：任务测试\n进度列表')
   // The end of the list shows with the next run, which still asks once.
   await expect.poll(async () => (await servers.heard('getTaskList', { projectno })).length).toBe(2)
 })

@@ -1,6 +1,7 @@
 import { showToast } from '../dialogs/dialogs'
 import { myMessage } from '../people/session'
 import { type ModelRecord, readReply } from '../requests/actions'
+import type { Tell } from '../requests/upToDate'
 import { runtime } from '../runtime/runtime'
 import { serverUlr } from '../settings'
 import { setUrlArgs } from './setUrlArgs'
@@ -9,7 +10,7 @@ import { setUrlArgs } from './setUrlArgs'
 const TIME_OUT = 15_000
 
 /** The project's models. Answers nothing after a failure, which the user has been told of by then. */
-export async function getModelList(): Promise<ModelRecord[] | undefined> {
+export async function getModelList(tell: Tell): Promise<ModelRecord[] | undefined> {
   const { phone, projectNo } = myMessage
   try {
     if (!phone || !projectNo) throw new Error('Nobody is signed in to a project.')
@@ -21,7 +22,7 @@ export async function getModelList(): Promise<ModelRecord[] | undefined> {
     if (reply.success) return reply.modelList
     if (reply.success === false) showToast(reply.message)
   } catch {
-    showToast('获取模型列表失败,请重试')
+    tell('获取模型列表失败,请重试')
   }
   return undefined
 }

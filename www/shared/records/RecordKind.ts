@@ -26,12 +26,10 @@ export interface Cards<Row> {
 }
 
 export interface ListPage<Row> extends Cards<Row> {
-  /** Milliseconds before each page is asked for. */
-  wait: number
   /** Title until the list has one of its own. */
   firstTitle: string
   /** Title after a reply, next to the project's name. */
-  title(rows: Row[]): string | undefined
+  title(rows: Row[]): string
   add?: { label: string; page: string }
 }
 

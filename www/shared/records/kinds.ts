@@ -29,9 +29,8 @@ function tasksOf(type: string): RecordKind<TaskRecord> {
   return {
     source: { action: 'getTaskList', query: { type }, pageSize: 7 },
     list: {
-      wait: 200,
       firstTitle: '项目：列表',
-      title: ([first]) => first && `${first.type}列表`,
+      title: ([first]) => `${first?.type ?? type}列表`,
       lines: ({ type, title, content }) => [
         [`${type}名称`, title, 'strong'],
         [`${type}内容`, content],
@@ -93,7 +92,6 @@ function tasksOf(type: string): RecordKind<TaskRecord> {
 export const capital: RecordKind<CapitalRecord> = {
   source: { action: 'getCapitalListByProjectNo', pageSize: 5 },
   list: {
-    wait: 2500,
     firstTitle: '项目：资金列表',
     title: () => '资金列表',
     lines: ({ projectNo, id, title, content }) => [
@@ -144,7 +142,6 @@ const costAmount: FieldRule = {
 export const cost: RecordKind<CostRecord> = {
   source: { action: 'getCostListByProjectNo', pageSize: 5 },
   list: {
-    wait: 1500,
     firstTitle: '项目：成本列表',
     title: () => '项目成本',
     lines: ({ title, planedMoney }) => [

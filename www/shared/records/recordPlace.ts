@@ -1,4 +1,5 @@
 import type { Id } from '../requests/actions'
+import type { Tell } from '../requests/upToDate'
 import { pageAddress } from '../wayBack/pages'
 import { askForRows } from './askForRows'
 import type { Source } from './RecordKind'
@@ -17,12 +18,15 @@ export function recordAddress(
 }
 
 /** Finds the record that the page's address names, also when newer ones have moved it on. */
-export async function findRecord<Row extends { id: Id }>(source: Source): Promise<Row | undefined> {
+export async function findRecord<Row extends { id: Id }>(
+  source: Source,
+  tell: Tell,
+): Promise<Row | undefined> {
   const place = new URLSearchParams(location.search)
   const position = Number(place.get('id'))
   const wanted = location.hash.slice(1)
   for (let page = Number(place.get('pageindex') ?? 1); ; page++) {
-    const answer = await askForRows<Row>(source, page, { id: position })
+    const answer = await askForRows<Row>(source, page, { id: position }, tell)
     if (!answer || !wanted) return answer?.content[position]
     const found = answer.content.find(({ id }) => encodeURIComponent(id) === wanted)
     if (found || page >= answer.totalPages) return found

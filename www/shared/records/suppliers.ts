@@ -13,7 +13,6 @@ const refusedAdd = () => '添加失败'
 export const suppliers: { source: Source; list: ListPage<Supplier> } = {
   source: { action: 'getSupplierListByProjectNo', pageSize: 7 },
   list: {
-    wait: 200,
     firstTitle: '项目：供应商列表',
     title: () => '供应商列表',
     lines: ({ name }) => [['供应商名称名称', name, 'strong']],

@@ -18,7 +18,7 @@ test('fields travel as one query, a missing value as an empty text', async () =>
 test('a change has more time than a question, and the page says that it is under way', async () => {
   const get = vi.spyOn(runtime, 'get').mockResolvedValue({ status: 200, text: '{}' })
   await fGetData('getTaskList')
-  expect(get.mock.calls[0][1]).toBe(1000)
+  expect(get.mock.calls[0][1]).toBe(10_000)
 
   let answer = (_: { status: number; text: string }) => {}
   get.mockReturnValue(new Promise((resolve) => (answer = resolve)))
@@ -28,6 +28,16 @@ test('a change has more time than a question, and the page says that it is under
   answer({ status: 200, text: '{"success":true}' })
   expect(await reply).toMatchObject({ success: true })
   expect(toast()).toBeUndefined()
+})
+
+test('a question without an answer is soon asked a second time, and the earlier answer counts', async () => {
+  const never = new Promise<never>(() => {})
+  const get = vi.spyOn(runtime, 'get').mockReturnValueOnce(never)
+  get.mockResolvedValue({ status: 200, text: '{"success":true}' })
+  const reply = fGetData('getTaskList')
+  await expect.poll(toast).toBe('正在加载...')
+  expect(await reply).toMatchObject({ success: true })
+  expect(get).toHaveBeenCalledTimes(2)
 })
 
 /** Answers its head at once and never ends its body, as a stalled connection does. */

@@ -1,14 +1,16 @@
 import { showAlert, showToast } from '../dialogs/dialogs'
+import type { HttpReply } from '../runtime/phone'
 import { runtime } from '../runtime/runtime'
 import { serverUlr } from '../settings'
 import { type ActionName, actions, addsEntry, onlyReads, type ReplyOf, readReply } from './actions'
+import { askPatiently } from './askPatiently'
 import { saySending } from './saySending'
 
 /**
- * Milliseconds that a reply may take, its body included. Nobody can tell whether a change that has taken too long was
- * carried out, and people would make it again.
+ * Milliseconds that the reply to a change may take, its body included. Nobody can tell whether one that has taken too long
+ * was carried out, and people would make it again.
  */
-const TIME_OUT = { read: 1000, change: 15_000 }
+const TIME_OUT = 15_000
 
 /** Counts how often the page was left. A browser that keeps it breaks off what is still on its way. */
 let departures = 0
@@ -19,7 +21,10 @@ addEventListener('pagehide', () => {
 /** A missing value is sent as an empty text. */
 export type Fields = Record<string, string | number | null | undefined>
 
-/** Asks the API server. Answers null after a failure, which `tell` has been told of by then: by default the user. */
+/**
+ * Asks the API server. Answers null after a failure, which `tell` has been told of by then: by default the user, who also
+ * sees that they wait.
+ */
 export async function fGetData<Name extends ActionName>(
   action: Name,
   fields: Fields = {},
@@ -30,9 +35,7 @@ export async function fGetData<Name extends ActionName>(
   const before = departures
   try {
     const address = requestAddress(action, fields)
-    const { status, text } = onlyReads(action)
-      ? await runtime.get(address, TIME_OUT.read)
-      : await saySending(runtime.get(address, TIME_OUT.change))
+    const { status, text } = await send(action, address, !tell)
     const reply = readReply(action, text)
     if (status < 200 || status > 299) say(`服务器错误（${status}）`)
     else if (reply) return reply
@@ -49,6 +52,12 @@ export async function fGetData<Name extends ActionName>(
     }
   }
   return null
+}
+
+function send(action: ActionName, address: string, saySo: boolean): Promise<HttpReply> {
+  if (!onlyReads(action)) return saySending(runtime.get(address, TIME_OUT))
+  const answer = askPatiently(address)
+  return saySo ? saySending(answer, '正在加载...') : answer
 }
 
 function requestAddress(action: ActionName, fields: Fields): string {

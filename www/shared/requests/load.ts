@@ -1,4 +1,6 @@
-import { onScopeDispose, shallowReactive } from 'vue'
+import { shallowReactive } from 'vue'
+import { showToast } from '../dialogs/dialogs'
+import { keepUpToDate, type Tell } from './upToDate'
 
 /** Something that a page shows as a server has sent it. */
 export interface Loaded<Value> {
@@ -8,30 +10,30 @@ export interface Loaded<Value> {
   load(): Promise<void>
 }
 
-/** Asks now, and once more when somebody comes back to the page. `ask` answers nothing after a failure. */
-export function load<Value>(ask: () => Promise<Value | undefined>): Loaded<Value> {
+/**
+ * Asks now, and again whenever the answer may have changed or didn't come. `ask` answers nothing after a failure, and tells
+ * why when there was no reply.
+ */
+export function load<Value>(ask: (tell: Tell) => Promise<Value | undefined>): Loaded<Value> {
   let rounds = 0
+  const again = keepUpToDate(async (tell) => {
+    rounds += 1
+    const round = rounds
+    const value = await ask(tell)
+    if (round === rounds) {
+      loaded.value = value ?? loaded.value
+      loaded.state = loaded.value === undefined ? 'failed' : 'there'
+    }
+    return value !== undefined || loaded.value === undefined
+  })
   const loaded = shallowReactive<Loaded<Value>>({
     value: undefined,
     state: 'loading',
-    async load() {
-      rounds += 1
-      const round = rounds
+    load() {
       if (loaded.value === undefined) loaded.state = 'loading'
-      const value = await ask()
-      if (round !== rounds) return
-      loaded.value = value ?? loaded.value
-      loaded.state = loaded.value === undefined ? 'failed' : 'there'
+      return again(showToast)
     },
   })
   loaded.load()
-  whenComingBack(loaded.load)
   return loaded
-}
-
-/** For a page that the browser has kept: others may have changed something meanwhile. */
-export function whenComingBack(run: () => void): void {
-  const listener = ({ persisted }: PageTransitionEvent) => persisted && run()
-  addEventListener('pageshow', listener)
-  onScopeDispose(() => removeEventListener('pageshow', listener))
 }

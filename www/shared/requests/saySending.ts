@@ -7,11 +7,11 @@ import { openLayer } from '../wayBack/openLayer'
 /** Milliseconds that nobody notices. */
 const UNNOTICED = 300
 
-/** Says that something is being sent for as long as that takes. */
-export async function saySending<Reply>(sending: Promise<Reply>): Promise<Reply> {
+/** Says for as long as it takes that something is being sent, or what else the user waits for. */
+export async function saySending<Reply>(sending: Promise<Reply>, message = '正在提交...'): Promise<Reply> {
   let close = () => {}
   const timer = setTimeout(() => {
-    close = openLayer(() => h(Toast, { show: true, message: '正在提交...', duration: 0, position: 'top' }))
+    close = openLayer(() => h(Toast, { show: true, message, duration: 0, position: 'top', role: 'status' }))
   }, UNNOTICED)
   try {
     return await sending

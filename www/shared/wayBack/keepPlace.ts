@@ -1,10 +1,14 @@
 import type { ObjectDirective } from 'vue'
+import { holdReading } from './holdReading'
 import { recall, remember } from './pageHistory'
 
 /** Milliseconds without a movement after which something has been scrolled to where it is. */
 const REST = 100
 
-/** `v-keep-place="'name'"`: when somebody comes back to the page, the element is scrolled to where it was. */
+/**
+ * `v-keep-place="'name'"`: when somebody comes back to the page, the element is scrolled to where it was. Until then, what
+ * comes or goes above leaves it there, too.
+ */
 export const vKeepPlace: ObjectDirective<HTMLElement, string> = {
   mounted(scroller, { value: name }) {
     let timer = 0
@@ -25,6 +29,7 @@ export const vKeepPlace: ObjectDirective<HTMLElement, string> = {
     growth.observe(scroller, { childList: true, subtree: true })
     scroller.addEventListener('pointerdown', stay, { passive: true })
     goThere()
+    holdReading(scroller)
 
     function goThere(): void {
       scroller.scrollTop = wanted ?? 0

@@ -1,0 +1,74 @@
+import { onScopeDispose, shallowReactive } from 'vue'
+
+/** Hears why no reply came, in words for the user. */
+export type Tell = (failure: string) => void
+/** Asks the server now. Whoever wants to know why no reply came says so. */
+export type Ask = (tell?: Tell) => Promise<void>
+
+/** Milliseconds from one try to the next as long as no reply comes. */
+const PAUSE = 5000
+
+/** Milliseconds that somebody looks at another app before others may have changed what is on show. */
+const GLANCE = 3000
+
+/** What the page shows although it couldn't be asked for again: others may have changed it. */
+export const outdated = shallowReactive(new Set<Ask>())
+
+/**
+ * For whatever a page shows of a server's. Asks for it again when somebody comes back to the page, and `outdated` names it
+ * while that fails. `ask` answers whether what is on show now holds.
+ */
+export function keepUpToDate(ask: (tell: Tell) => Promise<boolean>): Ask {
+  const again = untilAnswered(async (tell) => {
+    if (await ask(tell)) outdated.delete(again)
+    else outdated.add(again)
+  })
+  whenComingBack(again)
+  onScopeDispose(() => outdated.delete(again))
+  return again
+}
+
+/** A question without a reply is asked again by itself: every few seconds, and as soon as the line is back. */
+export function untilAnswered(ask: (tell: Tell) => Promise<void>): Ask {
+  let isOpen = false
+  const run: Ask = async (tell) => {
+    isOpen = false
+    await ask((failure) => {
+      isOpen = true
+      tell?.(failure)
+    })
+  }
+  const retry = () => {
+    if (isOpen && !document.hidden) run()
+  }
+  const timer = setInterval(retry, PAUSE)
+  const end = new AbortController()
+  addEventListener('online', retry, end)
+  onScopeDispose(() => {
+    clearInterval(timer)
+    end.abort()
+  })
+  return run
+}
+
+/** Calls back when others may have changed something since the user last looked at the page. */
+export function whenComingBack(run: () => void): void {
+  let left = 0
+  let timer = 0
+  // A page that the browser has kept hears of both at once.
+  const comeBack = () => {
+    clearTimeout(timer)
+    timer = window.setTimeout(run)
+  }
+  const end = new AbortController()
+  addEventListener('pageshow', ({ persisted }) => persisted && comeBack(), end)
+  document.addEventListener(
+    'visibilitychange',
+    () => {
+      if (document.hidden) left = Date.now()
+      else if (Date.now() - left > GLANCE) comeBack()
+    },
+    end,
+  )
+  onScopeDispose(() => end.abort())
+}

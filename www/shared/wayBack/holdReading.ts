@@ -1,0 +1,28 @@
+const BROWSER_CAN = CSS.supports('overflow-anchor: auto')
+
+/** CSS pixels from the upper edge to what is surely being read, and from one place where it is looked for to the next. */
+const STEP = 20
+
+/** Keeps what somebody reads where it is when something above it comes or goes. At the very top they see what is new. */
+export function holdReading(scroller: HTMLElement): void {
+  if (BROWSER_CAN) return
+  let row: Element | null = null
+  /** Where the row stands among all that can be scrolled. */
+  let place = 0
+  const placeOf = (element: Element) => element.getBoundingClientRect().top + scroller.scrollTop
+  const look = () => {
+    const { left, top, bottom, width } = scroller.getBoundingClientRect()
+    row = null
+    for (let y = top + 2 * STEP; !row && y < bottom; y += STEP) {
+      const found = document.elementFromPoint(left + width / 2, y)?.closest('li, tr, article') ?? null
+      if (scroller.contains(found)) row = found
+    }
+    place = row ? placeOf(row) : 0
+  }
+  const hold = () => {
+    if (row?.isConnected && scroller.scrollTop > 0) scroller.scrollTop += placeOf(row) - place
+    look()
+  }
+  scroller.addEventListener('scroll', look, { passive: true })
+  new MutationObserver(hold).observe(scroller, { childList: true, subtree: true, characterData: true })
+}
