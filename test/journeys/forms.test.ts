@@ -125,6 +125,18 @@ test('what was typed is there again when the phone has thrown the page away', as
   expect(fields).toMatchObject({ title: '脚手架', content: '安固', money: '-120' })
 })
 
+test("a task's end is looked for from its start on", async () => {
+  const { phone } = await phoneOfMember()
+  await phone.goto('/view/addMatter.html?type=%E8%BF%9B%E5%BA%A6')
+  await phone.getByRole('button', { name: '选择开始日期' }).tap()
+  const nextYear = String(new Date().getFullYear() + 1)
+  await phone.getByRole('button', { name: nextYear }).tap()
+  await phone.locator('.van-picker__confirm').tap()
+  await phone.locator('.van-picker').waitFor({ state: 'detached' })
+  await choose(phone, '选择开始时刻', '选择结束日期')
+  expect(await phone.getByRole('button', { name: new RegExp(`^${nextYear}-`) }).count()).toBe(2)
+})
+
 test('a change that did not reach the server can be saved again', async () => {
   const { phone, projectno } = await phoneOfMember({ tasks: [{ title: '放线', content: '轴线' }] })
   await phone.goto('/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0')

@@ -43,6 +43,32 @@ test('income and spending add up', async () => {
   expect(await phone.locator('td.money').allTextContents()).toEqual(['-500', '+1,500'])
 })
 
+test('an amount is stored as it was written', async () => {
+  const { phone, projectno } = await phoneWith({ costs: [{ title: '土方' }] })
+  await phone.goto('/view/addCapital.html')
+  await phone.getByPlaceholder('资金任务名称').fill('水泥')
+  await phone.getByPlaceholder('资金往来公司名称').fill('东源公司')
+  await phone.getByPlaceholder('金额').fill('-28,500.50')
+  await choose(phone, '选择日期', '选择时刻')
+  await phone.getByRole('button', { name: '上传资金任务' }).tap()
+  await answer(phone, '修改成功')
+  expect((await heard('addCapitalTask', { projectno })).fields.money).toBe('-28500.50')
+
+  await phone.goto('/view/capitalDet.html?pageindex=1&id=0')
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  await phone.getByLabel('收入／支出').fill('-3万')
+  await phone.getByRole('button', { name: '保存' }).tap()
+  await answer(phone, '修改成功')
+  expect((await heard('editCapital', { content: '东源公司' })).fields.money).toBe('-30000')
+
+  // A cost has no sign.
+  await phone.goto('/view/costDet.html?pageindex=1&id=0')
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  await phone.getByLabel('已发生成本').fill('-500')
+  await phone.getByRole('button', { name: '保存' }).tap()
+  await answer(phone, '金额格式有误')
+})
+
 test('a changed amount must be one, an old one may stay as it is', async () => {
   const { phone, projectno } = await phoneWith({
     capital: [{ title: '旧账', content: '东源公司', money: '约500' }],

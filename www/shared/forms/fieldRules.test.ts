@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fault, fieldRules, repeatOf } from './fieldRules'
+import { readAmount, readMobile, readNumber, typedAmount } from './numbers'
 
 vi.mock('../dialogs/dialogs', () => ({}))
 
@@ -15,8 +16,8 @@ test.each([
   ['password', 'a'.repeat(21), '密码格式有误'],
   ['password', 'abc-123', '密码格式有误'],
   ['mobile', '13800000001', undefined],
-  ['mobile', '16800000001', '手机号码格式有误'],
-  ['mobile', '19800000001', '手机号码格式有误'],
+  ['mobile', '16800000001', undefined],
+  ['mobile', '12800000001', '手机号码格式有误'],
   ['mobile', '1380000000', '手机号码格式有误'],
   ['mobile', '138000000012', '手机号码格式有误'],
   ['nickname', '', '昵称不能为空'],
@@ -28,4 +29,42 @@ test('a repeated password must be the same', () => {
   expect(fault(repeatOf('abc123'), '')).toBe('不能为空')
   expect(fault(repeatOf('abc123'), 'abc124')).toBe('必须与密码一致')
   expect(fault(repeatOf('abc123'), 'abc123')).toBeUndefined()
+})
+
+test.each([
+  ['-28,500.50', '-28500.50'],
+  ['−28500', '-28500'],
+  ['+1500', '+1500'],
+  ['￥１，２００。５ 元', '1200.5'],
+  ['120万', '1200000'],
+  ['0.5万元', '5000'],
+  ['1.23456万', '12345.6'],
+  ['1.2亿', '120000000'],
+  ['0', '0'],
+  ['1,5', undefined],
+  ['100-200', undefined],
+  ['1万5', undefined],
+  ['约500', undefined],
+  ['1.2.3', undefined],
+  ['', undefined],
+])('the amount "%s" is %s', (text, amount) => {
+  expect(readAmount(text)).toBe(amount)
+})
+
+test('keys hit by mistake leave no trace in an amount, and nothing that has a meaning is left out', () => {
+  expect(['1a5-00', '12.', '-', '3万5', '120万'].map(typedAmount)).toEqual([
+    '1500',
+    '12.',
+    '-',
+    '3万5',
+    '1200000',
+  ])
+})
+
+test('numbers are read as people and their phones write them', () => {
+  expect(readNumber(' 610003\u200b ')).toBe('610003')
+  for (const text of ['+86 138-0000-0001', '\u202d13800000001\u202c', '１３８ 0000 0001']) {
+    expect(readMobile(text), text).toBe('13800000001')
+  }
+  expect(readMobile('021-5550')).toBe('0215550')
 })

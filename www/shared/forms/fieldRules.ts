@@ -6,6 +6,8 @@ export interface FieldRule {
   accepts?: (text: string) => boolean
   /** Alert for a text that is not accepted. */
   wrong?: string
+  /** Says beforehand what is accepted, where nobody could guess it. */
+  takes?: string
 }
 
 const pattern = (expression: RegExp) => (text: string) => expression.test(text)
@@ -16,8 +18,13 @@ export const fieldRules = {
     accepts: pattern(/^[A-Za-z0-9\u4E00-\u9FA5·]{1,10}$/),
     wrong: '请输入正确的姓名',
   },
-  password: { empty: '密码不能为空', accepts: pattern(/^[A-Za-z0-9_]{6,20}$/), wrong: '密码格式有误' },
-  mobile: { empty: '手机号码不能为空', accepts: pattern(/^1[34578][0-9]{9}$/), wrong: '手机号码格式有误' },
+  password: {
+    empty: '密码不能为空',
+    accepts: pattern(/^[A-Za-z0-9_]{6,20}$/),
+    wrong: '密码格式有误',
+    takes: '6至20位字母、数字或下划线',
+  },
+  mobile: { empty: '手机号码不能为空', accepts: pattern(/^1[3-9][0-9]{9}$/), wrong: '手机号码格式有误' },
   nickname: { empty: '昵称不能为空' },
   code: { empty: '验证码不能为空' },
 } satisfies Record<string, FieldRule>

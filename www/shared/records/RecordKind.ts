@@ -71,6 +71,8 @@ export interface TextField extends Named {
 export interface MomentField extends Named {
   input: 'moment'
   label?: string
+  /** Name of the field with the moment before this one, at which its pickers open. */
+  after?: string
   hints: [date: string, time: string]
 }
 

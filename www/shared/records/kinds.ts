@@ -78,6 +78,7 @@ function tasksOf(type: string): RecordKind<TaskRecord> {
             as: 'endtime',
             input: 'moment',
             label: '任务结束时间',
+            after: 'starttime',
             hints: ['选择结束日期', '选择结束时刻'],
             rule: noTime,
           },
@@ -134,10 +135,16 @@ export const capital: RecordKind<CapitalRecord> = {
   },
 }
 
+/** Without a sign: there is no choice between income and spending. */
 const costAmount: FieldRule = {
   ...anyAmount,
+  accepts: (text) => /^\d+(\.\d+)?$/.test(text),
   empty: '成本项目名称，已完成合同金额，已完成成本，未完成成本不能为空',
 }
+
+/** What was entered once may be taken out again. */
+const changedCost: FieldRule = { ...costAmount, empty: '' }
+const changedProfit: FieldRule = { ...anyAmount, empty: '' }
 
 export const cost: RecordKind<CostRecord> = {
   source: { action: 'getCostListByProjectNo', pageSize: 5 },
@@ -155,11 +162,23 @@ export const cost: RecordKind<CostRecord> = {
     firstTitle: '成本详情',
     fields: [
       { label: '成本项目名称', of: 'title', as: 'title' },
-      { label: '已完成合同金额', of: 'completedMoney', as: 'completedmoney', input: 'amount' },
-      { label: '已发生成本', of: 'happenedMoney', as: 'happenedmoney', input: 'amount' },
-      { label: '未发生成本', of: 'notHappenedMoney', as: 'nothappenedmoney', input: 'amount' },
+      {
+        label: '已完成合同金额',
+        of: 'completedMoney',
+        as: 'completedmoney',
+        input: 'amount',
+        rule: changedCost,
+      },
+      { label: '已发生成本', of: 'happenedMoney', as: 'happenedmoney', input: 'amount', rule: changedCost },
+      {
+        label: '未发生成本',
+        of: 'notHappenedMoney',
+        as: 'nothappenedmoney',
+        input: 'amount',
+        rule: changedCost,
+      },
       // The server's own spelling.
-      { label: '计划利润', of: 'planedMoney', as: 'planedoney', input: 'signedAmount' },
+      { label: '计划利润', of: 'planedMoney', as: 'planedoney', input: 'signedAmount', rule: changedProfit },
       { label: '上传人', of: 'name' },
       { label: '发生时间', of: 'time', as: 'time', input: 'moment' },
       { label: '备注', of: 'remark', as: 'remark', input: 'area' },
