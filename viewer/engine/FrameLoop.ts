@@ -222,11 +222,12 @@ export class FrameLoop {
     const visible = engine.getVisibleBounds(true, this.overlayDirty)
     if (visible.isEmpty()) return
     fitClipPlanes(camera, engine.getVisibleBounds(true), visible, engine.ground.hasReflection())
-    const { deviceHeight = 0 } = engine.renderer().settings
+    const { deviceWidth = 0, deviceHeight = 0 } = engine.renderer().settings
     // A drawing is a surface too, whose scale counts where one looks.
     const sheet = engine.model.is2d() ? new Vector4(0, 0, 1, -visible.max.z) : undefined
     const [cut = sheet] = engine.matman().getCutPlanesRaw()
-    engine.matman().updatePixelScale(pixelsPerUnit(camera, visible, deviceHeight, cut), deviceHeight)
+    const scale = pixelsPerUnit(camera, visible, deviceHeight, cut)
+    engine.matman().updatePixelScale({ pixelsPerUnit: scale, deviceWidth, deviceHeight })
     engine.matman().showDrawingsInSpace(camera.isPerspective || !engine.api.navigation.getIs2D())
   }
 

@@ -24,14 +24,21 @@ const LAYER_SIDE = 256
 /** Objects in a row of their mask, and most of its rows: ids in a picture have three bytes. */
 const OBJECTS_PER_ROW = 4096
 
+/** How large the picture is, and a unit of the world in it, in device pixels. */
+export interface PixelScale {
+  pixelsPerUnit: number
+  deviceWidth: number
+  deviceHeight: number
+}
+
 class StrokeMaterial extends ShaderMaterial<typeof LineShader.uniforms> {
   constructor(private readonly modelScale: number) {
     super(LineShader, { transparent: true, depthTest: false, depthWrite: false, side: DoubleSide })
   }
 
-  /** Device pixels in a unit of the world. */
-  setPixelScale(pixelsPerUnit: number, deviceHeight: number): void {
+  setPixelScale({ pixelsPerUnit, deviceWidth, deviceHeight }: PixelScale): void {
     const scale = pixelsPerUnit * this.modelScale
+    this.uniforms.deviceWidth.value = deviceWidth
     this.uniforms.deviceHeight.value = deviceHeight
     this.uniforms.pixelsPerUnit.value = scale
     this.uniforms.aaRange.value = 0.5 / scale
@@ -44,8 +51,7 @@ class StrokeMaterial extends ShaderMaterial<typeof LineShader.uniforms> {
  * is the one that came last.
  */
 export class DrawingMaterials {
-  private pixelsPerUnit = 1
-  private deviceHeight = 1
+  private pixelScale: PixelScale = { pixelsPerUnit: 1, deviceWidth: 0, deviceHeight: 1 }
   private viewportId = 0
   private isInSpace = false
   private readonly materials = new Set<StrokeMaterial>()
@@ -62,7 +68,7 @@ export class DrawingMaterials {
     if (this.table.get(data, key)) return key
     const material = new StrokeMaterial(options.modelScale || 1)
     const { defines, uniforms } = material
-    material.setPixelScale(this.pixelsPerUnit, this.deviceHeight)
+    material.setPixelScale(this.pixelScale)
     uniforms.viewportId.value = this.viewportId
     if (variant === 'id') {
       defines.ID_COLOR = 1
@@ -100,10 +106,9 @@ export class DrawingMaterials {
     })
   }
 
-  setPixelScale(pixelsPerUnit: number, deviceHeight: number): void {
-    this.pixelsPerUnit = pixelsPerUnit
-    this.deviceHeight = deviceHeight
-    for (const material of this.materials) material.setPixelScale(pixelsPerUnit, deviceHeight)
+  setPixelScale(pixelScale: PixelScale): void {
+    this.pixelScale = pixelScale
+    for (const material of this.materials) material.setPixelScale(pixelScale)
   }
 
   /** Whether drawings are seen aslant, as over a building: each line is then measured where it is. */

@@ -12,7 +12,7 @@ import type { LineMaterialOptions } from '../shared/drawing'
 import { type AnyPhong, guessReflection, scaleRelief } from './adaptToShading'
 import { convertPackage } from './convertPackage'
 import { fallbackMaterial } from './convertSimplePhong'
-import { DrawingMaterials } from './DrawingMaterials'
+import { DrawingMaterials, type PixelScale } from './DrawingMaterials'
 import { EnvironmentSlot } from './EnvironmentSlot'
 import { CreateCubeMapFromColors, type EnvironmentMap, evenLight } from './environmentMaps'
 import type { MaterialHost } from './MaterialHost'
@@ -181,9 +181,9 @@ export class MaterialManager {
     for (const material of this.materials.all()) this.host.renderer().applyMRTFlags(material)
   }
 
-  updatePixelScale(pixelsPerUnit: number, deviceHeight: number): void {
-    this.pixelsPerUnit = pixelsPerUnit
-    this.drawings.setPixelScale(pixelsPerUnit, deviceHeight)
+  updatePixelScale(scale: PixelScale): void {
+    this.pixelsPerUnit = scale.pixelsPerUnit
+    this.drawings.setPixelScale(scale)
   }
 
   /** Whether drawings are seen aslant. */

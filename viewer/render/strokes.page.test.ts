@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { CONTEXTS, type ContextKind, makeRenderer, pixelsOf } from '../../test/fixtures/renderer'
+import { letters } from '../../tools/drawings/letters'
 import {
   type BufferGeometry,
   type Camera,
@@ -14,7 +15,9 @@ import {
   Vector3,
 } from '../foundation/three'
 import { meshToGeometry } from '../scene/meshToGeometry'
+import type { FlatMesh } from '../shared/drawing'
 import { VertexBufferBuilder } from '../shared/VertexBufferBuilder'
+import { MeshWriter } from '../worker/drawing/MeshWriter'
 import { RenderTarget } from './RenderTarget'
 import { ShaderMaterial } from './ShaderMaterial'
 import { LineShader } from './shaders/lineShader'
@@ -149,16 +152,19 @@ function makePainter(kind: ContextKind) {
     side: DoubleSide,
   })
   const draw = (build: Sample['build'], camera: Camera) => {
-    const builder = new VertexBufferBuilder(64)
+    const builder = new VertexBufferBuilder(512)
     build(builder)
-    const geometry = meshToGeometry(builder.toMesh(), true) as unknown as BufferGeometry
+    return drawMesh(builder.toMesh(), camera)
+  }
+  const drawMesh = (mesh: FlatMesh, camera: Camera) => {
+    const geometry = meshToGeometry(mesh, true) as unknown as BufferGeometry
     renderer.setClearColor(0, 0)
     renderer.clearTarget(target)
     renderer.render(new Scene().add(new Mesh(geometry, material)), camera, target)
     geometry.dispose()
     return pixelsOf(renderer, target)
   }
-  return { material, draw, dispose: () => renderer.dispose() }
+  return { material, draw, drawMesh, dispose: () => renderer.dispose() }
 }
 
 test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
@@ -189,6 +195,90 @@ test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
     }
   }
   expect(faults).toEqual([])
+  dispose()
+})
+
+/** Shows so many pixels of that size, from the lower left corner of the picture. */
+function sheetCamera(pixel: number): OrthographicCamera {
+  const side = pixel * SIZE
+  return new OrthographicCamera(0, side, side, 0, -1, 1)
+}
+
+/** Of all that was drawn, in full pixels. */
+function inkOf(pixels: ArrayLike<number>): number {
+  let sum = 0
+  for (let at = 3; at < pixels.length; at += 4) sum += pixels[at]
+  return sum / 255
+}
+
+test.each(CONTEXTS)('%s writes letters hardly bolder than a canvas, however small they are', (kind) => {
+  const { material, drawMesh, dispose } = makePainter(kind)
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = SIZE
+  const context = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D
+  MathUtils.seededRandom(5)
+  // Of a figure, in pixels.
+  for (const height of [5, 7, 10, 20]) {
+    const pixel = 0.73 / height
+    material.uniforms.pixelsPerUnit.value = 1 / pixel
+    material.uniforms.aaRange.value = pixel / 2
+    const ink = { own: 0, canvas: 0 }
+    for (let i = 0; i < 5; i++) {
+      const writer = new MeshWriter({ min: new Vector3(), max: new Vector3() })
+      const path = new Path2D()
+      const place: [number, number] = [pixel * (2 + spread(1)), pixel * (6 + spread(1))]
+      for (const { places, triangles } of letters('70室', place, { size: 1 })) {
+        writer.addPolytriangle(
+          { points: places.flat(), indices: triangles },
+          { color: RED, lineWeight: -0.5, dbId: 1, layer: 0, vpId: 0 },
+        )
+        for (let corner = 0; corner < triangles.length; corner += 3) {
+          const [first, ...others] = triangles.slice(corner, corner + 3).map((at) => places[at])
+          path.moveTo(...first)
+          for (const at of others) path.lineTo(...at)
+        }
+      }
+      writer.flush()
+      ink.own += inkOf(drawMesh(writer.takeMeshes()[0], sheetCamera(pixel)))
+      context.setTransform(1 / pixel, 0, 0, 1 / pixel, 0, 0)
+      context.clearRect(0, 0, 1e3, 1e3)
+      context.fill(path)
+      ink.canvas += inkOf(context.getImageData(0, 0, SIZE, SIZE).data)
+    }
+    expect(ink.own / ink.canvas, `figures of ${height} pixels`).toBeGreaterThan(0.95)
+    expect(ink.own / ink.canvas, `figures of ${height} pixels`).toBeLessThan(1.25)
+  }
+  dispose()
+})
+
+test.each(CONTEXTS)('%s draws a line alike wherever it falls, and a wider one darker', (kind) => {
+  const { material, draw, dispose } = makePainter(kind)
+  material.uniforms.deviceWidth.value = material.uniforms.deviceHeight.value = SIZE
+  MathUtils.seededRandom(5)
+  const darkness = [0, 0.2, 0.5, 0.9, 1.2, 2, 3].map((width) => {
+    const found = Array.from({ length: 12 }, (_, i) => {
+      const at = SIZE / 2 + spread(8)
+      // Also in pieces, as curves are.
+      const pieces = i % 3 === 0 ? 100 : 1
+      const build = (builder: VertexBufferBuilder) => {
+        for (let piece = 0; piece < pieces; piece++) {
+          const [from, to] = [piece, piece + 1].map((end) => -5 + ((SIZE + 10) * end) / pieces)
+          if (i % 2) builder.addSegment(from, at, to, at, 0, width, RED, 1, 0)
+          else builder.addSegment(at, from, at, to, 0, width, RED, 1, 0)
+        }
+      }
+      const pixels = draw(build, sheetCamera(1))
+      return [inkOf(pixels) / SIZE, Math.max(...pixels.filter((_, byte) => byte % 4 === 3)) / 255]
+    })
+    for (const measure of [0, 1]) {
+      const values = found.map((values) => values[measure])
+      expect(Math.max(...values) - Math.min(...values), `${width} pixels wide`).toBeLessThan(0.04)
+    }
+    return found[0][0]
+  })
+  expect(darkness[0]).toBeGreaterThan(0.5)
+  expect(darkness).toEqual([...darkness].sort((a, b) => a - b))
+  expect(new Set(darkness.map((value) => value.toFixed(1))).size).toBe(darkness.length)
   dispose()
 })
 

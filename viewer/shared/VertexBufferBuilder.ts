@@ -67,7 +67,10 @@ export class VertexBufferBuilder {
     return this.vcount + (addCount || 3) > FULL
   }
 
-  /** `totalDistance` is the length of the polyline up to here. */
+  /**
+   * `totalDistance` is the length of the polyline up to here. The border of an area names the width of that, below 0
+   * when it lies on the right.
+   */
   addSegment(
     x1: number,
     y1: number,
@@ -80,11 +83,13 @@ export class VertexBufferBuilder {
     layerId: number,
     vpId = 0,
     lineType = 0,
+    areaWidth = 0,
   ): void {
     if (!fits(x1, y1, x2, y2, lineWidth)) return
     const dx = x2 - x1
     const dy = y2 - y1
-    this.writeFields(x1, y1, Math.atan2(dy, dx), Math.sqrt(dx * dx + dy * dy), lineWidth / 2, totalDistance)
+    const length = Math.sqrt(dx * dx + dy * dy)
+    this.writeFields(x1, y1, Math.atan2(dy, dx), length, lineWidth / 2, totalDistance, areaWidth)
     this.finishQuad(VBB_GT_LINE_SEGMENT, color, dbId, layerId, vpId, lineType)
     this.addToBounds(x1, y1)
     this.addToBounds(x2, y2)
@@ -173,9 +178,20 @@ export class VertexBufferBuilder {
     this.addToBounds(x3, y3)
   }
 
-  /** A vertex of a mesh whose triangles come by `addIndices`. Its place must be finite. */
-  addVertexPolytriangle(x: number, y: number, color: number, dbId: number, layerId: number, vpId = 0): void {
-    this.writeFields(x, y, 0, 0, 0, 0)
+  /**
+   * A vertex of a mesh whose triangles come by `addIndices`. Its place must be finite. `areaWidth` is that of the mesh,
+   * if it has a border.
+   */
+  addVertexPolytriangle(
+    x: number,
+    y: number,
+    color: number,
+    dbId: number,
+    layerId: number,
+    vpId = 0,
+    areaWidth = 0,
+  ): void {
+    this.writeFields(x, y, 0, 0, 0, 0, areaWidth)
     this.writeCommon(VBB_GT_TRIANGLE_INDEXED, color, dbId, layerId, vpId, 0)
     this.vcount++
     this.addToBounds(x, y)

@@ -10,9 +10,10 @@ import type { AttributeLayout } from './meshData'
  * | 2, 3  | direction, length| start and end angle  | turn, width | corner 2 |                  |
  * | 4     | half line width  | half line width      | height      | corner 3 |                  |
  * | 5     | length before it | radius, or the major | -           |          |                  |
- * | 10, 11| -                | minor radius, tilt   | -           | -        |                  |
+ * | 10, 11| area width       | minor radius, tilt   | -           | -        | area width       |
  *
- * Angles are radians. Below 0 a half width means device pixels.
+ * Angles are radians. Below 0 a half width means device pixels. Areas with a border know how wide they are on the
+ * average, as the strokes of a letter, and so does the border: above 0 the area lies on its left.
  */
 export const VERTEX_WORDS = 12
 

@@ -6,24 +6,54 @@ uniform sampler2D tRaster;
 
 #include <lineVaryings>
 
+// Of a stroke that can still be seen, in pixels.
+#define LEAST_HALF_WIDTH 0.3
 #define TAU 6.2831853
 #define FAR 1e6
 
-// Drops what lies outside of the stroke.
+// How much of a pixel lies between two places, counted from its middle.
+float overlap(const in float from, const in float to) {
+  return clamp(min(to, 0.5) - max(from, -0.5), 0.0, 1.0);
+}
+
+// How much of a pixel a stroke covers. Thinner than a pixel it is drawn wider than it is, the thinnest most of all, so
+// that all can be seen and a wider one still looks wider.
 float coverage(const in float distanceToMiddle, const in float halfWidth) {
-  float beyond = distanceToMiddle - halfWidth;
-  if (beyond > 0.5) discard;
-  float fading = 2.0 * clamp(beyond + 0.5, 0.0, 1.0);
-  return exp(-fading * fading);
+  float seen = max(halfWidth, LEAST_HALF_WIDTH + (1.0 - 2.0 * LEAST_HALF_WIDTH) * halfWidth);
+  return overlap(-distanceToMiddle - seen, seen - distanceToMiddle);
+}
+
+// Pieces of a line share the pixels where they meet: together they are as dark there as each is elsewhere.
+float sharedAlong(const in float covered) {
+  float along = overlap(-fsShape.x, fsShape.y - fsShape.x);
+  return along < 1.0 ? 1.0 - pow(1.0 - covered, along) : covered;
 }
 
 float coverageOfSegment() {
 #ifdef IN_SPACE
-  // They come multiplied by the depth. A stroke is one pixel wide at least.
-  return coverage(abs(fsOffset.y) * gl_FragCoord.w, max(fsKind.y * gl_FragCoord.w, 0.5));
+  // They come multiplied by the depth.
+  return coverage(abs(fsOffset.y) * gl_FragCoord.w, fsKind.y * gl_FragCoord.w);
 #else
+  if (fsShape.y > 0.0 && fsKind.y < 1.0) return sharedAlong(coverage(abs(fsOffset.y), fsKind.y));
+  // The ends of wide lines are seen to be round, and so are discs.
   float beyond = fsShape.x - clamp(fsShape.x, 0.0, fsShape.y);
   return coverage(length(vec2(fsOffset.y, beyond)), fsKind.y);
+#endif
+}
+
+// What an area covers of the pixels whose middle lies outside. The others are its own.
+float coverageOfBorder() {
+#ifdef IN_SPACE
+  float outside = -fsOffset.y * gl_FragCoord.w;
+#else
+  float outside = -fsOffset.y;
+#endif
+  if (outside < -0.01) discard;
+  float covered = overlap(outside, outside + fsKind.y);
+#ifdef IN_SPACE
+  return covered;
+#else
+  return sharedAlong(covered);
 #endif
 }
 
@@ -123,13 +153,12 @@ float distanceToWideArc(const in vec2 seenX, const in vec2 seenY, const in float
   return (found - halfWidth) * area / length(seenY * outwards.x - seenX * outwards.y);
 }
 
-// A stroke is one pixel wide at least.
 float coverageOfArcInSpace() {
   vec4 seen = fsSeen * gl_FragCoord.w * gl_FragCoord.w;
-  float halfWidth = max(-fsKind.y, 0.5);
-  float beyond = distanceToSeenArc(seen.xy, seen.zw, halfWidth) - halfWidth;
-  if (fsKind.y > 0.0) beyond = min(beyond, distanceToWideArc(seen.xy, seen.zw, fsKind.y));
-  return coverage(beyond, 0.0);
+  float halfWidth = max(-fsKind.y, 0.0);
+  float thin = coverage(distanceToSeenArc(seen.xy, seen.zw, halfWidth), halfWidth);
+  if (fsKind.y <= 0.0) return thin;
+  return max(thin, overlap(distanceToWideArc(seen.xy, seen.zw, fsKind.y), 1.0));
 }
 #endif
 #endif
@@ -138,6 +167,7 @@ void main() {
   vec4 color = fsColor;
   float kind = fsKind.x;
   if (kind > 0.5 && kind < 1.5) color.a *= coverageOfSegment();
+  if (kind > 5.5) color.a *= coverageOfBorder();
 #ifdef IN_SPACE
 #if defined(HAS_CIRCLES) || defined(HAS_ELLIPTICALS)
   if (kind > 1.5 && kind < 3.5) color.a *= coverageOfArcInSpace();
@@ -161,6 +191,8 @@ void main() {
   if (kind > 3.5 && kind < 4.5) color = texture2D(tRaster, fsOffset) * vec4(1.0, 1.0, 1.0, fsKind.z);
 #endif
 
+  // Also no id lies beside a stroke.
+  if (color.a <= 0.0) discard;
   OUT_COLOR = color;
 #include <idOutput>
 }

@@ -1,10 +1,12 @@
 // Lines, arcs, pictures and triangles of drawings, as `vertexLayout2D.ts` tells. The four vertices of a shape are equal:
 // each moves to a corner of its own, around a stroke and the half pixel over which that fades.
+#define AREA 0.0
 #define LINE_SEGMENT 1.0
 #define ARC_CIRCULAR 2.0
 #define ARC_ELLIPTICAL 3.0
 #define TEX_QUAD 4.0
 #define ONE_TRIANGLE 5.0
+#define AREA_BORDER 6.0
 #define HALF_PI 1.5707963
 #define PI 3.1415927
 
@@ -14,12 +16,11 @@ attribute vec4 color4b;
 attribute vec4 dbId4b;
 attribute vec4 flags4b;
 attribute vec4 layerVp4b;
-#ifdef HAS_ELLIPTICALS
 attribute vec2 extraParams;
-#endif
 
 uniform float pixelsPerUnit;
 uniform float aaRange;
+uniform float deviceWidth;
 uniform float deviceHeight;
 uniform float opacity;
 uniform float viewportId;
@@ -54,7 +55,14 @@ bool isHidden() {
 }
 
 float halfWidthOf(const in float stored) {
-  return stored < 0.0 ? -stored / pixelsPerUnit : max(stored, 0.5 / pixelsPerUnit);
+  return stored < 0.0 ? -stored / pixelsPerUnit : stored;
+}
+
+// The pixels whose middle lies in an area get what it covers of them on the average, and its border adds those beside
+// them. So small letters are as dark as they should be, but for a little more that makes them clearer.
+float strengthOfArea(const in float width) {
+  if (width == 0.0) return 1.0;
+  return min(1.25 * (width < 0.5 ? width : 1.0 - 0.25 / width), 1.0);
 }
 
 vec2 turn(const in vec2 at, const in float angle) {
@@ -62,6 +70,25 @@ vec2 turn(const in vec2 at, const in float angle) {
   float s = sin(angle);
   return vec2(at.x * c - at.y * s, at.x * s + at.y * c);
 }
+
+#ifndef IN_SPACE
+// One line would lie on a row of pixels, and the next one between two rows, half as dark. So those that are level or
+// upright on the screen move onto whole pixels. Answers by how much, from -1 to 1 across the view.
+vec2 wayOntoPixels(const in float halfWidth) {
+  float width = 2.0 * halfWidth * pixelsPerUnit;
+  if (deviceWidth == 0.0 || width > 4.0) return vec2(0.0);
+  vec2 along = fields2.x * turn(vec2(1.0, 0.0), fields1.z);
+  along = abs((projectionMatrix * (modelViewMatrix * vec4(along, 0.0, 0.0))).xy);
+  bvec2 isAcross = lessThan(along, 1e-4 * along.yx);
+  if (!any(isAcross)) return vec2(0.0);
+
+  vec2 halfSize = 0.5 * vec2(deviceWidth, deviceHeight);
+  vec2 at = halfSize * ((projectionMatrix * (modelViewMatrix * vec4(fields1.xy, 0.0, 1.0))).xy + 1.0);
+  bool isOdd = width < 1.5 || width >= 2.5 && width < 3.5;
+  vec2 way = (isOdd ? floor(at) + 0.5 : floor(at + 0.5)) - at;
+  return way / halfSize * vec2(isAcross);
+}
+#endif
 
 vec2 placeSegment(const in vec2 side, const in float halfWidth) {
   float reach = halfWidth + aaRange;
@@ -197,6 +224,9 @@ void main() {
   vec2 side = vec2(corner > 1.5 ? 1.0 : -1.0, mod(corner, 2.0) > 0.5 ? 1.0 : -1.0);
   float halfWidth = halfWidthOf(fields2.y);
   fsKind = vec3(kind, halfWidth * pixelsPerUnit, strength);
+  bool isBorder = kind == LINE_SEGMENT && extraParams.x != 0.0;
+  // Room for the thinnest, which are drawn wider than they are.
+  halfWidth = isBorder ? 0.0 : max(halfWidth, aaRange);
 
   vec2 place = fields1.xy;
 #ifdef IN_SPACE
@@ -204,6 +234,12 @@ void main() {
 #else
   if (kind == LINE_SEGMENT) place = placeSegment(side, halfWidth);
 #endif
+  float areaWidth = abs(extraParams.x) * pixelsPerUnit;
+  if (kind == AREA) fsColor.a *= strengthOfArea(areaWidth);
+  if (isBorder) {
+    fsKind.xy = vec2(AREA_BORDER, areaWidth);
+    fsOffset.y *= sign(extraParams.x);
+  }
 #ifdef HAS_CIRCLES
   if (kind == ARC_CIRCULAR) place = placeArc(side, halfWidth, fields2.zz, 0.0);
 #endif
@@ -225,4 +261,7 @@ void main() {
   gl_Position = isHidden()
     ? vec4(2.0, 2.0, 2.0, 1.0)
     : projectionMatrix * modelViewMatrix * vec4(place, 0.0, 1.0);
+#ifndef IN_SPACE
+  if (fsKind.x == LINE_SEGMENT) gl_Position.xy += wayOntoPixels(halfWidth);
+#endif
 }

@@ -12,7 +12,8 @@ export const LineShader = defineShader({
     /** Device pixels in one unit of the drawing, and half a pixel in these units. */
     pixelsPerUnit: { value: 1 },
     aaRange: { value: 0.5 },
-    /** Of the picture, in pixels. Lines in space find their scale by it. */
+    /** Of the picture, in pixels. Lines in space find their scale by its height; those of a sheet its pixels by both. */
+    deviceWidth: { value: 0 },
     deviceHeight: { value: 1 },
     opacity: { value: 1 },
     /** Other viewports of the sheet are dimmed; 0 dims none. */

@@ -124,12 +124,17 @@ export class MeshWriter {
     const { points, colors } = polytriangle
     const pointCount = points.length >> 1
     const cornerCount = this.takeCorners(polytriangle, pointCount)
-    this.addTriangles(polytriangle, pointCount, cornerCount, brush)
-    if (brush.lineWeight === 0) return
-    this.edges.find(this.corners, cornerCount, pointCount)
-    for (let edge = 0; edge < this.edges.count; edge++) {
-      const from = this.edges.points[edge * 2]
-      const to = this.edges.points[edge * 2 + 1]
+    if (brush.lineWeight === 0) {
+      this.addTriangles(polytriangle, pointCount, cornerCount, brush)
+      return
+    }
+    const { edges } = this
+    edges.find(this.corners, cornerCount, pointCount)
+    const width = this.meanWidth(points, cornerCount)
+    this.addTriangles(polytriangle, pointCount, cornerCount, brush, width)
+    for (let edge = 0; edge < edges.count; edge++) {
+      const from = edges.points[edge * 2]
+      const to = edges.points[edge * 2 + 1]
       this.makeRoom(4)
       this.builder.addSegment(
         points[from * 2],
@@ -142,8 +147,27 @@ export class MeshWriter {
         brush.dbId,
         brush.layer,
         brush.vpId,
+        0,
+        doubleArea(points, from, to, edges.inner[edge]) > 0 ? width : -width,
       )
     }
+  }
+
+  /** Of a letter's strokes, or of whatever else the border found last encloses. */
+  private meanWidth(points: ArrayLike<number>, cornerCount: number): number {
+    const { corners, edges } = this
+    let area = 0
+    for (let i = 0; i < cornerCount; i += 3) {
+      area += Math.abs(doubleArea(points, corners[i], corners[i + 1], corners[i + 2]))
+    }
+    let length = 0
+    for (let i = 0; i < 2 * edges.count; i += 2) {
+      const [from, to] = [edges.points[i] * 2, edges.points[i + 1] * 2]
+      const dx = points[to] - points[from]
+      const dy = points[to + 1] - points[from + 1]
+      length += Math.sqrt(dx * dx + dy * dy)
+    }
+    return length > 0 ? area / length : 0
   }
 
   private makeRoom(vertices?: number): void {
@@ -169,6 +193,7 @@ export class MeshWriter {
     pointCount: number,
     cornerCount: number,
     { color, dbId, layer, vpId }: Brush,
+    width?: number,
   ): void {
     const { triangle } = this
     this.makeRoom(Math.min(pointCount, TOGETHER))
@@ -185,11 +210,18 @@ export class MeshWriter {
         if (vertices[point] < 0) {
           vertices[point] = builder.vcount
           const x = points[point * 2]
-          builder.addVertexPolytriangle(x, points[point * 2 + 1], colors?.[point] ?? color, dbId, layer, vpId)
+          const y = points[point * 2 + 1]
+          builder.addVertexPolytriangle(x, y, colors?.[point] ?? color, dbId, layer, vpId, width)
         }
         triangle[corner] = vertices[point]
       }
       builder.addIndices(triangle, 0)
     }
   }
+}
+
+/** Of a triangle; above 0 when its points go round counter-clockwise. */
+function doubleArea(points: ArrayLike<number>, a: number, b: number, c: number): number {
+  const [x, y] = [points[a * 2], points[a * 2 + 1]]
+  return (points[b * 2] - x) * (points[c * 2 + 1] - y) - (points[b * 2 + 1] - y) * (points[c * 2] - x)
 }

@@ -5,6 +5,8 @@
 export class OuterEdges {
   /** Two points for each edge, the lower one first. */
   points = new Int32Array(0)
+  /** The third point of each edge's triangle. */
+  inner = new Int32Array(0)
   count = 0
   private lows = new Int32Array(0)
   private highs = new Int32Array(0)
@@ -16,7 +18,7 @@ export class OuterEdges {
   /** `corners` holds three points for each triangle. */
   find(corners: Int32Array, cornerCount: number, pointCount: number): void {
     this.makeRoom(cornerCount, pointCount)
-    const { lows, highs, order, sorted, points } = this
+    const { lows, highs, order, sorted, points, inner } = this
     for (let i = 0; i < cornerCount; i++) {
       const from = corners[i]
       const to = corners[i % 3 === 2 ? i - 2 : i + 1]
@@ -36,6 +38,7 @@ export class OuterEdges {
       if ((i - first) % 2 === 0) continue
       points[this.count * 2] = low
       points[this.count * 2 + 1] = high
+      inner[this.count] = corners[thirdCorner(order[first])]
       this.count++
     }
   }
@@ -57,7 +60,13 @@ export class OuterEdges {
       this.order = new Int32Array(room)
       this.sorted = new Int32Array(room)
       this.points = new Int32Array(room * 2)
+      this.inner = new Int32Array(room)
     }
     if (this.ends.length < pointCount) this.ends = new Int32Array(pointCount * 2)
   }
+}
+
+/** Edge i leads from corner i to the next one of its triangle. */
+function thirdCorner(edge: number): number {
+  return edge % 3 === 0 ? edge + 2 : edge - 1
 }

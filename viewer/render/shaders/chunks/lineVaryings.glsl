@@ -3,11 +3,11 @@ varying vec4 fsColor;
 varying vec4 dbId;
 // All lengths that follow are device pixels. In space, those of lines are multiplied by the depth, and those of arcs are
 // units of the drawing; a half width below zero is pixels.
-// From the middle of the shape. Of a picture the place in it, from 0 to 1.
+// From the middle of the shape. Of a picture the place in it, from 0 to 1; of a border above 0 towards its area.
 varying vec2 fsOffset;
 // Segment: distance from the start, and length. Arc: start and end angle, and radii.
 varying vec4 fsShape;
-// Kind of shape, half width, and how much of it shows.
+// Kind of shape, half width, and how much of it shows. Of a border the whole width of its area.
 varying vec3 fsKind;
 #ifdef IN_SPACE
 // Arc: what a unit along each of its axes covers on the screen, in device pixels times the depth squared.
