@@ -3,6 +3,7 @@ import { showAlert } from '../dialogs/dialogs'
 import { goBack, launchPage, openPage } from '../wayBack/pages'
 import { compress } from './compress'
 import { deviceId } from './deviceId'
+import { endAfter } from './endAfter'
 import type { HttpReply, Runtime, SharedItem } from './phone'
 import { pickFiles } from './pickFiles'
 import { upload } from './upload'
@@ -56,14 +57,6 @@ async function get(url: string, timeout: number): Promise<HttpReply> {
     // A body that is cut off by the signal fails with an error of its own.
     throw signal.aborted ? signal.reason : failure
   }
-}
-
-/** The browsers of many phones are older than the function for it. */
-function endAfter(timeout: number): AbortSignal {
-  if ('timeout' in AbortSignal) return AbortSignal.timeout(timeout)
-  const end = new AbortController()
-  setTimeout(() => end.abort(new DOMException('No reply came in time.', 'TimeoutError')), timeout)
-  return end.signal
 }
 
 async function share({ link, title, description }: SharedItem): Promise<void> {
