@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest'
-import { answer, enterProject, heard, logIn, openPhone, openTab, servers, walkIntoProject } from './phone'
+import {
+  answer,
+  enterProject,
+  heard,
+  logIn,
+  openPhone,
+  openTab,
+  pressBack,
+  servers,
+  walkIntoProject,
+} from './phone'
 
 /** A project whose first member last used another phone. */
 async function addUser(onOtherPhone = false) {
@@ -48,6 +58,11 @@ test('on another phone an SMS code must prove the user first, and no other numbe
   await phone.getByRole('button', { name: '获取验证' }).tap()
   await phone.getByRole('button', { name: /^5\d$/ }).waitFor()
   const code = await servers.smsCode(user.mobile)
+  // The phone throws the page away while the user reads the SMS.
+  await phone.reload()
+  expect(await phone.getByPlaceholder('请输入用户名').inputValue()).toBe(user.mobile)
+  await phone.getByRole('button', { name: /^[45]\d$/ }).waitFor()
+  expect(await phone.evaluate(() => JSON.stringify({ ...sessionStorage }))).not.toContain(user.password)
   await phone.getByPlaceholder('请输入验证码').fill('wrong')
   await phone.getByRole('button', { name: '登录' }).tap()
   await answer(phone, '验证码有误')
@@ -59,6 +74,18 @@ test('on another phone an SMS code must prove the user first, and no other numbe
   await phone.getByRole('button', { name: '登录' }).tap()
   await phone.getByRole('button', { name: '进入项目' }).waitFor()
   expect((await heard('replaceEquipment', { mobile: user.mobile })).fields.imei).toMatch(/^[0-9a-f]{32}$/)
+})
+
+test('whoever signed in with the wrong account can sign in with another one', async () => {
+  const phone = await openPhone()
+  await logIn(phone, await addUser(true))
+  await answer(phone, '您正在新设备上登录')
+  await phone.getByPlaceholder('请输入验证码').waitFor()
+  await pressBack(phone)
+  await logIn(phone, await addUser())
+  await phone.getByRole('button', { name: '新建项目' }).waitFor()
+  await phone.getByLabel('返回').tap()
+  await phone.getByPlaceholder('请输入用户名').waitFor()
 })
 
 test('a new user signs up and logs in with the number that the code has proven', async () => {

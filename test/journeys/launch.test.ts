@@ -92,6 +92,33 @@ test('a long swipe to the right leaves the about page', async () => {
   await phone.getByText('您好，').waitFor()
 })
 
+test("in a phone's shell the back key closes a layer of every page, and then ends the app", async () => {
+  const phone = await openPhone()
+  await phone.addInitScript(() => {
+    const keys = { press: () => {} }
+    Object.assign(window, {
+      keys,
+      phoneRuntime: {
+        ready: Promise.resolve(),
+        extras: new Map(),
+        get: async (url: string) => ({ status: 200, text: await (await fetch(url)).text() }),
+        onBackKey: (run: () => void) => Object.assign(keys, { press: run }),
+        exit: () => document.body.append('已退出'),
+      },
+    })
+  })
+  const press = () => phone.evaluate(() => (window as unknown as { keys: { press(): void } }).keys.press())
+  await phone.goto('/view/login.html')
+  await phone.getByRole('button', { name: '注册账号' }).tap()
+  const agreement = phone.getByRole('dialog')
+  await agreement.waitFor()
+  await press()
+  await agreement.waitFor({ state: 'hidden' })
+  expect(await phone.getByText('已退出').count()).toBe(0)
+  await press()
+  await phone.getByText('已退出').waitFor()
+})
+
 const HOME = '/slip.html?x=1'
 const ME = '/slip.html?x=4'
 const STEP = '/view/login.html'

@@ -46,24 +46,26 @@ export function leaveDone(next?: string, query?: Record<string, string | number>
   else replacePage(href)
 }
 
-/** Where a page's way back leads: the launch page's home tab, its Me tab, or one page back. */
-export type Back = 'home' | 'me' | 'step'
+/** Where a page's way back leads: the launch page's home tab, its Me tab, the login page, or one page back. */
+export type Back = 'home' | 'me' | 'login' | 'step'
 
 export const launchPage = {
   home: pageAddress('slip', { x: 1 }),
   me: pageAddress('slip', { x: 4 }),
 }
 
+const addresses = { ...launchPage, login: pageAddress('view/login') }
+
 /** Goes back in the history wherever the right page lies behind, since that one still shows what it showed. */
 export function goBack(back: Back): void {
   // The browser would count a second step from the page that the first one leads to.
   if (isLeft.value) return
   isLeft.value = true
-  if (back === 'step' ? hasPageBehind() : addressBehind() === new URL(launchPage[back], location.href).href) {
+  if (back === 'step' ? hasPageBehind() : addressBehind() === new URL(addresses[back], location.href).href) {
     leaveBackwards()
   } else if (back === 'step') {
     location.replace(launchPage.home)
   } else {
-    location.href = launchPage[back]
+    location.href = addresses[back]
   }
 }
