@@ -261,7 +261,7 @@ export class ToolController {
   }
 
   handleWheelInput(delta: number, event: WheelEvent): void {
-    consume(event, this.distributeEvent('handleWheelInput', delta))
+    consume(event, this.distributeEvent('handleWheelInput', delta, event))
   }
 
   handleKeyDown(event: KeyboardEvent): void {

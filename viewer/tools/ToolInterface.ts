@@ -57,7 +57,7 @@ export interface Tool {
   handleKeyDown?(event: KeyboardEvent, keyCode: number): boolean
   handleKeyUp?(event: KeyboardEvent, keyCode: number): boolean
   /** 3 for one notch away from the user. */
-  handleWheelInput?(delta: number): boolean
+  handleWheelInput?(delta: number, event?: WheelEvent): boolean
   handleButtonDown?(event: ToolMouseEvent, button: number): boolean
   handleButtonUp?(event: ToolMouseEvent, button: number): boolean
   handleMouseMove?(event: ToolMouseEvent): boolean
@@ -115,7 +115,7 @@ export class ToolInterface implements Tool {
   handleKeyUp(_event: KeyboardEvent, _keyCode: number): boolean {
     return false
   }
-  handleWheelInput(_delta: number): boolean {
+  handleWheelInput(_delta: number, _event?: WheelEvent): boolean {
     return false
   }
   handleButtonDown(_event: ToolMouseEvent, _button: number): boolean {

@@ -19,6 +19,13 @@ function walk(worldUp = UPS.z) {
   return { ...walker, tool }
 }
 
+test('the walk begins where the user stands, with a wider view', () => {
+  const { viewer, navigation, moved } = makeWalker(20)
+  navigation.setVerticalFov(45)
+  new FirstPersonTool(viewer).activate()
+  expect([moved().length(), navigation.getVerticalFov()]).toEqual([0, 75])
+})
+
 test('a second with a key moves by its share of the model', () => {
   const side = { y: new Vector3(0, 0, 1), z: new Vector3(0, -1, 0) }
   for (const name of ['y', 'z'] as const) {

@@ -72,7 +72,8 @@ export class FirstPersonTool extends DragTool {
     const { viewer } = this
     this.clock.restart()
     viewer.navigation.toPerspective()
-    viewer.navigation.setVerticalFov(FIELD_OF_VIEW, true)
+    // The user stays in place: a step that keeps the size of what is looked at would lead through the walls before it.
+    viewer.navigation.setVerticalFov(FIELD_OF_VIEW)
     this.scale = modelScale(viewer)
     viewer.canvas.focus({ preventScroll: true })
     this.active = true

@@ -192,6 +192,20 @@ describe.each(['toPerspective', 'toOrthographic'] as const)('%s', (project) => {
     }
   })
 
+  test('fingers that spread on a trackpad zoom in, as far as they spread; a wheel with the control key does not', () => {
+    const pinch = new WheelEvent('wheel', { ctrlKey: true, deltaY: -5 })
+    const scaleAfter = (keys: MouseEventInit) => {
+      const [point] = pointsUnder([[187, 350]], [187, 350]) as [Vector3]
+      const distance = viewer.camera.position.distanceTo(point)
+      mouse('handleMouseMove', [187, 350], 0, keys)
+      viewer.controller.distributeEvent('handleWheelInput', 3, pinch)
+      frames(12)
+      return viewer.camera.position.distanceTo(point) / distance
+    }
+    expect(scaleAfter({})).toBeCloseTo(0.95, 2)
+    expect(scaleAfter({ ctrlKey: true })).toBeGreaterThan(1.05)
+  })
+
   test.each([
     ['right button', 2, {}],
     ['left button with SHIFT', 0, { shiftKey: true }],

@@ -27,6 +27,8 @@ const EPSILON = 0.00001
 const DOLLY_SCALE = 0.6
 /** Dolly input for a drag across the whole canvas. */
 const DOLLY_DRAG_SCALE = 100
+/** Dolly input for each pixel that a trackpad reports of a pinch: 1 % of the distance. */
+const PINCH_SCALE = 0.01 / DOLLY_SPEED
 const ORBIT_SCALE = 2
 const LOOK_SPEED = 5
 const LEAST_SPEED = 0.000001
@@ -245,14 +247,16 @@ export class OrbitDollyPanTool extends ToolInterface {
     this.pointer = { canvasX, canvasY, unit: viewportToUnit({ x, y }) }
   }
 
-  /** Away from the user zooms out. */
-  override handleWheelInput(delta: number): boolean {
+  /** Away from the user zooms out. Fingers that spread on a trackpad zoom in. */
+  override handleWheelInput(delta: number, event?: WheelEvent): boolean {
     if (this.isDragging) return false
     if (this.navigation.getIs2D() && this.pointer) {
       const ground = this.engine.intersectGround(this.pointer.canvasX, this.pointer.canvasY)
       this.utilities?.setPivotPoint(ground ?? this.navigation.getPivotPoint(), true, true)
     }
-    this.motion.addDolly(this.navigation.getReverseZoomDirection() ? -delta : delta)
+    // They come as a wheel with a control key that nobody holds.
+    if (event?.ctrlKey && !this.interaction.now.control) this.motion.addDolly(event.deltaY * PINCH_SCALE)
+    else this.motion.addDolly(this.navigation.getReverseZoomDirection() ? -delta : delta)
     if (delta !== 0) this.interaction.start(Trigger.WHEEL)
     return true
   }
