@@ -78,10 +78,9 @@ export class ModelLoads {
     viewer.model = model
     viewer.impl.addModel(model)
     viewer.showSpinner(false)
-    if (model.is2d()) {
-      viewer.activateLayerState('Initial')
-      popOrbitHotkey()
-    } else pushOrbitHotkey(viewer)
+    if (model.is2d()) viewer.activateLayerState('Initial')
+    if (viewer.impl.is2d) popOrbitHotkey()
+    else pushOrbitHotkey(viewer)
   }
 }
 

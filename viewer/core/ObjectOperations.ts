@@ -19,18 +19,23 @@ type PropertyError = (error?: unknown, message?: string) => void
 /** What a viewer answers about the objects of its model, and how they are selected, shown and hidden. */
 export abstract class ObjectOperations extends SettingsMixin {
   declare impl: Viewer3DImpl
+  /** The one that was loaded last. Operations that name none are about the engine's main model. */
   model: RenderModel | null = null
   /** Text of the last search. */
   searchText = ''
 
+  private get mainModel(): RenderModel | null {
+    return this.impl?.model ?? null
+  }
+
   getProperties(dbId: number, onSuccess?: Success<ObjectProperties | null>, onError?: PropertyError): void {
     count('get_props_count')
-    if (this.model) this.model.getProperties(dbId, onSuccess, onError)
+    if (this.mainModel) this.mainModel.getProperties(dbId, onSuccess, onError)
     else onError?.(ErrorCodes.BAD_DATA, 'Properties failed to load since model does not exist')
   }
 
   getObjectTree(onSuccess?: Parameters<RenderModel['getObjectTree']>[0], onError?: PropertyError): void {
-    if (this.model) this.model.getObjectTree(onSuccess, onError)
+    if (this.mainModel) this.mainModel.getObjectTree(onSuccess, onError)
     else onError?.(ErrorCodes.BAD_DATA, 'ObjectTree failed to load since model does not exist')
   }
 
@@ -42,27 +47,27 @@ export abstract class ObjectOperations extends SettingsMixin {
     attributeNames?: string[],
   ): void {
     this.searchText = text
-    if (this.model) this.model.search(text, onSuccess, onError, attributeNames)
+    if (this.mainModel) this.mainModel.search(text, onSuccess, onError, attributeNames)
     else onError?.(ErrorCodes.BAD_DATA, 'Search failed since model does not exist')
   }
 
   getAttributeToIdMap(onSuccess?: Success<AttributeMap>, onError?: PropertyError): void {
-    if (this.model) this.model.getAttributeToIdMap(onSuccess, onError)
+    if (this.mainModel) this.mainModel.getAttributeToIdMap(onSuccess, onError)
     else onError?.(ErrorCodes.UNKNOWN_FAILURE, 'Function getAttributeToIdMap failed')
   }
 
   setModelUnits(units: string): void {
-    if (this.model) this.model.getData().overriddenUnits = units
+    if (this.mainModel) this.mainModel.getData().overriddenUnits = units
   }
 
   modelHasTopology(): boolean {
-    return this.model?.hasTopology() ?? false
+    return this.mainModel?.hasTopology() ?? false
   }
 
   // --- Selection ----------------------------------------------------------------------------------------------
 
-  select(dbIds?: number | number[] | null): void {
-    this.impl.selector.setSelection(typeof dbIds === 'number' ? [dbIds] : dbIds)
+  select(dbIds?: number | number[] | null, model?: RenderModel): void {
+    this.impl.selector.setSelection(typeof dbIds === 'number' ? [dbIds] : dbIds, model)
   }
 
   toggleSelect(dbId: number): void {
@@ -102,12 +107,11 @@ export abstract class ObjectOperations extends SettingsMixin {
   // --- Visibility ---------------------------------------------------------------------------------------------
 
   /** Shows these objects alone; nothing, an empty list or the root shows all. Waits for the object tree. */
-  isolate(dbIds?: number | number[] | null): void {
-    const { model } = this
-    if (!model || refuseDrawing(this, 'isolate', NOT_YET)) return
+  isolate(dbIds?: number | number[] | null, model = this.mainModel): void {
+    if (!model || refuseDrawing(this, 'isolate', NOT_YET, model)) return
     model.getObjectTree(() => {
       count('isolate_count')
-      this.impl.visibilityManager.isolate(dbIds)
+      this.impl.visibilityManager.isolate(dbIds, model)
     })
   }
 
@@ -116,30 +120,30 @@ export abstract class ObjectOperations extends SettingsMixin {
     this.isolate(dbIds)
   }
 
-  hide(dbIds: number | number[]): void {
-    if (refuseDrawing(this, 'hide', NOT_YET)) return
+  hide(dbIds: number | number[], model?: RenderModel): void {
+    if (refuseDrawing(this, 'hide', NOT_YET, model)) return
     count('hide')
-    this.impl.visibilityManager.hide(dbIds)
+    this.impl.visibilityManager.hide(dbIds, model)
   }
 
   hideById(dbId: number): void {
     this.hide(dbId)
   }
 
-  show(dbIds: number | number[]): void {
-    if (refuseDrawing(this, 'show', NOT_YET)) return
-    this.impl.visibilityManager.show(dbIds)
+  show(dbIds: number | number[], model?: RenderModel): void {
+    if (refuseDrawing(this, 'show', NOT_YET, model)) return
+    this.impl.visibilityManager.show(dbIds, model)
   }
 
   showAll(): void {
-    this.impl.visibilityManager.isolate()
-    if (this.model?.is2d()) this.setLayerVisible(null, true)
+    this.impl.visibilityManager.showAll()
+    if (this.impl.drawing) this.setLayerVisible(null, true)
     count('showall')
   }
 
-  toggleVisibility(dbId: number): void {
-    if (refuseDrawing(this, 'toggleVisibility', NOT_YET)) return
-    this.impl.visibilityManager.toggleVisibility(dbId)
+  toggleVisibility(dbId: number, model?: RenderModel): void {
+    if (refuseDrawing(this, 'toggleVisibility', NOT_YET, model)) return
+    this.impl.visibilityManager.toggleVisibility(dbId, model)
   }
 
   areAllVisible(): boolean {
@@ -181,7 +185,7 @@ export abstract class ObjectOperations extends SettingsMixin {
 
   /** Groups stand for their layers, and nothing for all of them. `isolate` shows these alone. */
   setLayerVisible(nodes?: LayerTreeNode | LayerTreeNode[] | null, visible = false, isolate = false): void {
-    const root = refuseModel(this, 'setLayerVisible') ? null : this.model?.getLayersRoot()
+    const root = refuseModel(this, 'setLayerVisible') ? null : this.impl?.drawing?.getLayersRoot()
     if (!root?.childCount) return
     if (isolate) this.impl.setLayerVisible(layersIn(root), false)
     this.impl.setLayerVisible([nodes ?? root].flat().flatMap(layersIn), visible || isolate)
@@ -195,13 +199,14 @@ export abstract class ObjectOperations extends SettingsMixin {
   }
 
   anyLayerHidden(): boolean {
-    const root = refuseModel(this, 'anyLayerHidden') ? null : this.model?.getLayersRoot()
+    const root = refuseModel(this, 'anyLayerHidden') ? null : this.impl?.drawing?.getLayersRoot()
     return Boolean(root && layersIn(root).some((index) => !this.impl.isLayerVisible(index)))
   }
 
   /** Shows the layers that the drawing lists under this name, and no others. */
   activateLayerState(name?: string): void {
-    const change = name && this.model ? layersOfState(this.model, name) : null
+    const drawing = this.impl?.drawing
+    const change = name && drawing ? layersOfState(drawing, name) : null
     if (!change) return
     this.impl.setLayerVisible(change.on, true)
     this.impl.setLayerVisible(change.off, false)
@@ -209,7 +214,8 @@ export abstract class ObjectOperations extends SettingsMixin {
   }
 
   getLayerStates(): LayerStateRecord[] | null {
-    return this.model && listLayerStates(this.model, (index) => this.impl.isLayerVisible(index))
+    const drawing = this.impl?.drawing
+    return drawing ? listLayerStates(drawing, (index) => this.impl.isLayerVisible(index)) : null
   }
 }
 

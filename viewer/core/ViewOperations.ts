@@ -36,7 +36,7 @@ export abstract class ViewOperations extends ObjectOperations {
    */
   setViewFromArray(view: number[], _name?: string): void {
     this.setActiveNavigationTool(ORBIT)
-    const { x = 0, y = 0, z = 0 } = this.model?.getData().globalOffset ?? {}
+    const { x = 0, y = 0, z = 0 } = this.impl.model?.getData().globalOffset ?? {}
     const offset = new Vector3(x, y, z)
     this.impl.setViewFromCamera({
       position: new Vector3().fromArray(view).sub(offset),
@@ -50,7 +50,8 @@ export abstract class ViewOperations extends ObjectOperations {
 
   setViewFromFile(): void {
     this.setActiveNavigationTool()
-    if (this.model) this.impl.setViewFromFile(this.model)
+    const { model } = this.impl
+    if (model) this.impl.setViewFromFile(model)
   }
 
   /**
@@ -58,7 +59,7 @@ export abstract class ViewOperations extends ObjectOperations {
    * that belong to it.
    */
   setViewFromViewBox(box: number[], name?: string): void {
-    const { model } = this
+    const { drawing: model } = this.impl
     if (!model || refuseModel(this, 'setViewFromViewBox', 'is not applicable to 3D')) return
     if (name) this.activateLayerState(layerStateOfView(model, name))
     this.impl.setViewFromViewBox(model, box, name)

@@ -84,11 +84,11 @@ export class ViewerState {
       guid: Math.round(Math.random() * 0xffffffff).toString(16) + Date.now().toString(16),
       seedURN: this.getSeedUrn(),
       overrides: { transformations: [] },
-      objectSet: viewer.model ? [this.objects()] : [],
+      objectSet: viewer.impl.model ? [this.objects()] : [],
       viewport: this.view(),
       renderOptions: this.renderOptions(),
     }
-    if (viewer.model && !viewer.model.is2d())
+    if (viewer.impl.model && !viewer.impl.is2d)
       state.cutplanes = viewer.getCutPlanes().map((plane) => plane.toArray())
     for (const extension of viewer.loadedExtensions?.values() ?? []) extension.getState(state)
     if (filter) applyStateFilter(state, filter)
@@ -96,12 +96,12 @@ export class ViewerState {
   }
 
   getSeedUrn(): string {
-    return (this.viewer.model?.loader as VktLoader | undefined)?.vktUrn || ''
+    return (this.viewer.impl.model?.loader as VktLoader | undefined)?.vktUrn || ''
   }
 
   private objects(): ObjectState {
     const { viewer } = this
-    if (viewer.model?.is2d()) {
+    if (viewer.impl.is2d) {
       const visible = this.getVisibleLayers2d()
       return { id: viewer.getSelection(), isolated: visible, hidden: [], idType: 'jov' }
     }
@@ -190,7 +190,7 @@ export class ViewerState {
       stderr('restoreState has no viewer state to restore from.')
       return false
     }
-    if (!viewer.model) {
+    if (!viewer.impl.model) {
       stderr('restoreState has no viewer or model to restore.')
       return false
     }
@@ -207,7 +207,7 @@ export class ViewerState {
     const isShown = !Array.isArray(objectSet) || !objectSet[0] || this.restoreObjects(objectSet[0])
     if (viewport) this.restoreCameraState(this.cameraOf(viewport), immediate)
     if (renderOptions) this.restoreRenderOptions(renderOptions)
-    if (Array.isArray(cutplanes) && !viewer.model.is2d()) this.restoreCut(planesOf(cutplanes))
+    if (Array.isArray(cutplanes) && !viewer.impl.is2d) this.restoreCut(planesOf(cutplanes))
     for (const extension of viewer.loadedExtensions?.values() ?? []) extension.restoreState(state, immediate)
     return isShown
   }
@@ -265,7 +265,7 @@ export class ViewerState {
     const { viewer } = this
     if (id && !isSameSet(numbersOf(id), viewer.getSelection())) viewer.select(numbersOf(id))
     const isolatedIds = numbersOf(isolated)
-    if (viewer.model?.is2d()) {
+    if (viewer.impl.is2d) {
       this.restoreLayers(isolatedIds)
       return true
     }
@@ -275,7 +275,7 @@ export class ViewerState {
       if (hiddenIds.length) viewer.hide(hiddenIds)
     }
     // Isolation waits for the tree, and would show again what was hidden before it.
-    viewer.model?.getObjectTree(
+    viewer.impl.model?.getObjectTree(
       () => {
         if (viewer.impl.visibilityManager.isShownAs(isolatedIds, hiddenIds)) return
         viewer.isolate(isolatedIds)
@@ -296,7 +296,7 @@ export class ViewerState {
   /** Without any, all are shown. */
   private restoreLayers(indices: number[]): void {
     const { viewer } = this
-    const root = viewer.model?.getLayersRoot()
+    const root = viewer.impl.model?.getLayersRoot()
     if (!root || indices.length === 0) {
       viewer.setLayerVisible(null, true)
       return
@@ -308,9 +308,9 @@ export class ViewerState {
 
   /** What a record leaves out stays as it is. */
   private cameraOf(view: Partial<ViewState>): CameraState {
-    const { navigation, model } = this.viewer
+    const { navigation, impl } = this.viewer
     const camera = this.viewer.getCamera()
-    const fileUp = model?.getUpVector() ?? [0, 1, 0]
+    const fileUp = impl.model?.getUpVector() ?? [0, 1, 0]
     return {
       position: vectorOf(view.eye, navigation.getPosition()),
       target: vectorOf(view.target, navigation.getTarget()),
@@ -329,10 +329,10 @@ export class ViewerState {
     toneMap,
     appearance,
   }: NonNullable<ViewerStateRecord['renderOptions']>): void {
-    const { impl, model } = this.viewer
+    const { impl } = this.viewer
     this.viewer.hasLooksOfView = true
     const context = impl.renderer()
-    const isDrawing = model?.is2d()
+    const isDrawing = impl.is2d
     // A preset has an occlusion and lamps of its own.
     const preset = LightPresets.findIndex(({ name }) => name === environment)
     if (preset >= 0 && !isDrawing) impl.setLightPreset(preset)

@@ -9,7 +9,8 @@ import type { ViewOperations } from './ViewOperations'
  * that is visible. Waits for the objects and their geometry.
  */
 export function fitObjects(viewer: ViewOperations, objectIds?: number[] | true | null): void {
-  const { model, navigation, impl } = viewer
+  const { navigation, impl } = viewer
+  const { model } = impl
   if (!model || model.is2d() || !model.getData().propertydb.attrs.length || objectIds == null) {
     navigation.fitBounds(false, impl.getFitBounds(true))
     return

@@ -1,23 +1,29 @@
-import type { Model } from '../foundation/Model'
+import type { Viewer3DImpl } from '../engine/Viewer3DImpl'
 
-/** Warns and answers true when a drawing is loaded, for which the operation is not meant. */
+/** None before the viewer has started. */
+interface Asked {
+  impl?: Pick<Viewer3DImpl, 'model' | 'drawing'>
+}
+
+/** Warns and answers true for a drawing: the operation is not meant for it. One that lies in a building refuses nothing. */
 export function refuseDrawing(
-  { model }: { model: Model | null },
+  { impl }: Asked,
   operation: string,
   reason = 'is not applicable to 2D',
+  model = impl?.model,
 ): boolean {
   const isDrawing = Boolean(model?.is2d())
   if (isDrawing) console.warn(`Viewer3D.${operation} ${reason}`)
   return isDrawing
 }
 
-/** Warns and answers true when a 3D model is loaded and the operation is meant for drawings. */
+/** Warns and answers true when there are only buildings, and the operation is meant for drawings. */
 export function refuseModel(
-  { model }: { model: Model | null },
+  { impl }: Asked,
   operation: string,
   reason = 'is not yet implemented for 3D',
 ): boolean {
-  const isModel = model !== null && !model.is2d()
+  const isModel = Boolean(impl?.model && !impl.drawing)
   if (isModel) console.warn(`Viewer3D.${operation} ${reason}`)
   return isModel
 }

@@ -47,12 +47,12 @@ test('each setter keeps its value and applies it; drawings refuse what is meant 
     expect(localStorage.getItem(PREFIX + preference)).toBe(String(value))
     expect(changed.splice(0)).toEqual([preference])
   }
-  viewer.model = { is2d: () => true } as never
+  viewer.impl.model = { is2d: () => true } as never
   viewer.setGhosting(true)
   viewer.setReverseZoomDirection(false)
   expect(warn.mock.calls).toEqual([['Viewer3D.setGhosting is not applicable to 2D']])
   expect([viewer.prefs.get('ghosting'), viewer.prefs.get('reverseMouseZoomDir')]).toEqual([false, false])
-  viewer.model = null
+  viewer.impl.model = null
 })
 
 test('unreadable storage gives the defaults', () => {

@@ -287,7 +287,7 @@ export function initSettings(viewer: Viewer3D): void {
 
 /** Back to the first values, also in a picture that a saved view has changed. */
 export function resetSettings(viewer: Viewer3D): void {
-  const kind = viewer.model?.is2d() ? '2d' : '3d'
+  const kind = viewer.impl.is2d ? '2d' : '3d'
   viewer.prefs.reset(kind)
   applySettings(viewer, kind)
 }

@@ -1,12 +1,10 @@
 import { type Color, Vector3, type Vector4 } from '../foundation/three'
 import { type LightPreset, LightPresets } from '../materials/lightPresets'
-import type { MaterialManager } from '../materials/MaterialManager'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import type { Lighting } from '../render/LightingState'
 import { PhongMaterial } from '../render/PhongMaterial'
 import type { ViewContext } from '../render/RenderContext'
 import type { RenderModel } from '../scene/RenderModel'
-import type { RenderScene } from '../scene/RenderScene'
 import { CUTPLANES_CHANGE_EVENT, RENDER_OPTION_CHANGED_EVENT } from '../shared/eventNames'
 import { applyLightOfFile, applyLightPreset, applyWithoutEnvironment, presetIndex } from './applyLightPreset'
 import type { EngineLights } from './EngineLights'
@@ -41,10 +39,8 @@ export abstract class AppearanceOperations extends PickingOperations {
   linesHidden = false
   private lightIndex = -1
 
-  abstract matman(): MaterialManager
   abstract glrenderer(): GlimmetWebGLRenderer
   abstract renderer(): ViewContext
-  abstract modelQueue(): RenderScene
   abstract redraw(): void
   abstract redrawOverlays(): void
   abstract sceneUpdated(objectsMoved: boolean): void

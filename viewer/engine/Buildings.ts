@@ -11,9 +11,13 @@ import type { Viewer3DImpl } from './Viewer3DImpl'
 export class Buildings implements ModelKind {
   constructor(private readonly engine: Viewer3DImpl) {}
 
-  enter(): void {
+  enter(): void {}
+
+  lead(): void {
     this.engine.api.navigation.setIs2D(false)
   }
+
+  giveWay(): void {}
 
   light(model: RenderModel): void {
     const { engine } = this
@@ -33,13 +37,7 @@ export class Buildings implements ModelKind {
 
   complete(): void {}
 
-  /** A drawing that is alone again lies flat. */
-  leave(_model: RenderModel, others: readonly RenderModel[]): void {
-    const { engine } = this
-    if (others.length > 0 || !engine.model?.is2d()) return
-    engine.api.navigation.setIs2D(true)
-    engine.setViewFromFile(engine.model, true)
-  }
+  leave(): void {}
 
   hitTest(point: ViewportPoint, ignoreTransparent?: boolean, pixels?: number): HitRecord | null {
     return this.engine.picking.castRay(point, ignoreTransparent, undefined, pixels)
@@ -51,7 +49,8 @@ export class Buildings implements ModelKind {
 
   /** Asks the picture which object is there, and casts at that one alone. */
   snappingHitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
-    const dbId = this.engine.renderer().idAtPixel(point.x, point.y)
+    // There it may be that of a drawing's object.
+    const dbId = this.engine.drawing ? 0 : this.engine.renderer().idAtPixel(point.x, point.y)
     return this.engine.picking.castRay(point, ignoreTransparent, dbId > 0 ? [dbId] : undefined)
   }
 

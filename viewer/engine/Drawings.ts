@@ -39,17 +39,25 @@ export class Drawings implements ModelKind {
 
   constructor(private readonly engine: Viewer3DImpl) {}
 
-  enter(model: RenderModel, isFirst: boolean): void {
-    const { engine } = this
-    engine.matman().initLayersTexture(model)
+  enter(model: RenderModel): void {
+    this.engine.matman().initLayersTexture(model)
     this.drawIdsOf(model)
-    if (isFirst) {
-      this.before ??= this.stateNow()
-      engine.setLightPreset(DefaultLightPreset2d)
-      this.showBackground(dataOf(model))
-      if (!dataOf(model).paperWidth) this.growing = { model, box: new Box3() }
-    }
-    engine.api.navigation.setIs2D(this.isFlat())
+  }
+
+  lead(model: RenderModel): void {
+    const { engine } = this
+    this.before ??= this.stateNow()
+    engine.setLightPreset(DefaultLightPreset2d)
+    this.showBackground(dataOf(model))
+    if (!dataOf(model).paperWidth && !model.isLoadDone()) this.growing = { model, box: new Box3() }
+    engine.api.navigation.setIs2D(true)
+  }
+
+  giveWay(): void {
+    const { before } = this
+    this.growing = this.before = undefined
+    this.engine.api.navigation.setIs2D(false)
+    if (before) this.restore(before)
   }
 
   light(): void {}
@@ -96,8 +104,8 @@ export class Drawings implements ModelKind {
   }
 
   leave(model: RenderModel, others: readonly RenderModel[]): void {
-    const { engine, before } = this
-    this.growing = undefined
+    const { engine } = this
+    if (this.growing?.model === model) this.growing = undefined
     this.marked.delete(model)
     const last = others.at(-1)
     if (last) {
@@ -107,9 +115,6 @@ export class Drawings implements ModelKind {
     engine.renderer().exit2DMode()
     engine.fireRenderOptionChanged()
     engine.removeOverlayScene(SELECTION_2D)
-    engine.api.navigation.setIs2D(false)
-    this.before = undefined
-    if (before) this.restore(before)
   }
 
   // --- Picking ----------------------------------------------------------------------------------------------
@@ -127,7 +132,7 @@ export class Drawings implements ModelKind {
   /** A point on the paper, whatever is drawn there. */
   worldPoint(point: ViewportPoint): HitRecord | null {
     const { engine } = this
-    const { model } = engine
+    const { drawing: model } = engine
     const place = engine.intersectGroundViewport(point)
     if (!model || !place) return null
     const box = model.getBoundingBox() as Box3
@@ -137,7 +142,7 @@ export class Drawings implements ModelKind {
 
   private objectNear(point: ViewportPoint, side: number): HitRecord | null {
     const { engine } = this
-    const { model } = engine
+    const { drawing: model } = engine
     const dbId = engine.renderer().idAtPixels(point.x, point.y, side)
     const place = dbId < 0 ? null : engine.intersectGroundViewport(point)
     if (!model || !place) return null
@@ -150,12 +155,6 @@ export class Drawings implements ModelKind {
   }
 
   // --- The whole viewer -------------------------------------------------------------------------------------
-
-  /** Later models may lie over a drawing, but a building lets the view turn. */
-  private isFlat(): boolean {
-    const { engine } = this
-    return engine.kindOf(engine.model) === this
-  }
 
   /** For devices that draw ids alone. */
   private drawIdsOf(model: RenderModel): void {

@@ -2,6 +2,7 @@ import type { Matrix4 } from '../foundation/three'
 import { LineMaterial } from '../render/LineMaterial'
 import type { MeshInfo } from '../scene/FragmentList'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
+import { mainModel } from '../scene/mainModel'
 import type { RenderModel } from '../scene/RenderModel'
 import {
   ANIMATION_READY_EVENT,
@@ -12,6 +13,7 @@ import {
 } from '../shared/eventNames'
 import type { AnimationSet } from './animation/animationDocument'
 import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
+import type { ModelKind } from './ModelKind'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 import { waitForModel } from './waitForModel'
 
@@ -22,21 +24,27 @@ export class EngineModels {
 
   constructor(private readonly engine: Viewer3DImpl) {}
 
-  /** The first model settles view, lights and scale of the viewer; later ones join it. */
+  /**
+   * The main model settles view, lights and scale of the viewer; others join it. A building that comes to a drawing takes
+   * over from it.
+   */
   add(model: RenderModel): void {
     const { engine } = this
-    const isFirst = !engine.model
-    if (isFirst) {
-      engine.model = model
-      engine.renderer().setUnitScale(model.getUnitScale())
-    }
+    const before = engine.model
     engine.modelQueue().addModel(model)
+    engine.model = mainModel(engine.modelQueue().getModels()) ?? null
+    const isMain = engine.model === model
+    if (isMain) engine.renderer().setUnitScale(model.getUnitScale())
     engine.selector.addModel(model)
     engine.visibilityManager.addModel(model)
     const kind = engine.kindOf(model)
-    kind.enter(model, isFirst)
+    kind.enter(model)
+    if (isMain) {
+      if (before) engine.kindOf(before).giveWay()
+      kind.lead(model)
+    }
     engine.api.setActiveNavigationTool()
-    if (isFirst) {
+    if (isMain) {
       engine.setViewFromFile(model, true)
       engine.controls.recordHomeView()
       const box = model.getBoundingBox()
@@ -71,6 +79,7 @@ export class EngineModels {
     const { engine } = this
     const kind = engine.kindOf(model)
     if (!engine.modelQueue().removeModel(model)) return
+    const wasMain = engine.model === model
     if (this.animatedModel === model) this.dropAnimator()
     // The selection must let go before the geometry that its proxies share is released.
     model.selector?.clearSelection()
@@ -82,15 +91,27 @@ export class EngineModels {
     engine.selector.removeModel(model)
     engine.visibilityManager.removeModel(model)
     engine.ground.forgetBatches()
-    if (engine.model === model) engine.model = engine.modelQueue().getModels()[0] ?? null
-    if (!engine.model) engine.forgetExplodeScale()
     const left = engine.modelQueue().getModels()
+    engine.model = mainModel(left) ?? null
+    if (!engine.model) engine.forgetExplodeScale()
     kind.leave(
       model,
       left.filter((other) => engine.kindOf(other) === kind),
     )
+    this.handOver(kind, wasMain)
     engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model })
     engine.sceneUpdated(false)
+  }
+
+  /** A drawing that is alone again lies flat. */
+  private handOver(from: ModelKind, wasMain: boolean): void {
+    const { engine } = this
+    const { model } = engine
+    if (!wasMain || (model && engine.kindOf(model) === from)) return
+    from.giveWay()
+    if (!model) return
+    engine.kindOf(model).lead(model)
+    engine.setViewFromFile(model, true)
   }
 
   /** Leaves an empty screen. */

@@ -6,8 +6,12 @@ import type { HitRecord } from './Picking'
 
 /** What buildings and drawings do differently on the screen. Each kind has one file beside this one. */
 export interface ModelKind {
-  /** A model has joined the scene. The first one settles how the whole viewer draws and moves. */
-  enter(model: RenderModel, isFirst: boolean): void
+  /** A model has joined the scene. */
+  enter(model: RenderModel): void
+  /** The viewer's main model is of this kind from now on: it settles how the whole viewer draws and moves. */
+  lead(model: RenderModel): void
+  /** The main model is of another kind from now on, or there is none. */
+  giveWay(): void
   /** Comes after the first view: the light that the model brings along. */
   light(model: RenderModel): void
   /** What a model shows first, when its file doesn't say. */

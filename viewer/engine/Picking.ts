@@ -22,7 +22,7 @@ export interface HitRecord {
 export interface PickedScene {
   /** The camera with all that has been asked of it, drawn or not. */
   cameraNow(): UnifiedCamera
-  /** The first one: the ground lies under it. */
+  /** The main one: the ground lies under it. */
   model: RenderModel | null
   /** Drawn after the models, and hit like them. */
   sceneAfter: Scene
@@ -69,7 +69,7 @@ export function viewportToRay(camera: UnifiedCamera, { x, y }: ViewportPoint, ra
 }
 
 /** What so many CSS pixels are in the world. */
-function reachOf(camera: UnifiedCamera, pixels: number): LineReach {
+export function reachOf(camera: UnifiedCamera, pixels: number): LineReach {
   const size = (2 * pixels) / (camera.clientHeight * camera.projectionMatrix.elements[5])
   return camera.isPerspective ? { atOrigin: 0, growth: size } : { atOrigin: size, growth: 0 }
 }

@@ -1,6 +1,8 @@
 import type { Ray, Vector3 } from '../foundation/three'
+import type { MaterialManager } from '../materials/MaterialManager'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { RenderModel } from '../scene/RenderModel'
+import type { RenderScene } from '../scene/RenderScene'
 import type { CanvasPoint, ViewportPoint } from '../shared/screenSpaces'
 import type { EngineOwner } from './EngineOwner'
 import type { ModelKind } from './ModelKind'
@@ -12,15 +14,18 @@ import {
   viewportToRay,
   worldToViewport,
 } from './Picking'
+import { objectOnSheets, type SheetPoint, type SheetScene, sheetsAt } from './sheetsInSpace'
 
 /** Where points of the screen lie in the world, and what the engine finds under them. */
-export abstract class PickingOperations {
+export abstract class PickingOperations implements SheetScene {
   abstract readonly api: EngineOwner
   abstract readonly canvas: HTMLCanvasElement
   abstract readonly camera: UnifiedCamera
   abstract readonly picking: Picking
   abstract model: RenderModel | null
 
+  abstract modelQueue(): RenderScene
+  abstract matman(): MaterialManager
   abstract kindOf(model: RenderModel | null): ModelKind
 
   /** Between two pictures it may have been moved. The next one still finds that it has. */
@@ -76,7 +81,12 @@ export abstract class PickingOperations {
 
   /** `pixels`: from how far beside it a line is still hit. */
   hitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean, pixels?: number): HitRecord | null {
-    return this.kindOf(this.model).hitTest(point, ignoreTransparent, pixels)
+    const isAlone = this.modelQueue().getModels().length < 2
+    const hit =
+      isAlone || !this.model?.is2d()
+        ? this.kindOf(this.model).hitTest(point, ignoreTransparent, pixels)
+        : null
+    return isAlone ? hit : (objectOnSheets(this, point, hit, pixels) ?? hit)
   }
 
   hitTest(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
@@ -89,6 +99,11 @@ export abstract class PickingOperations {
 
   snappingHitTest(x: number, y: number, ignoreTransparent?: boolean): HitRecord | null {
     return this.snappingHitTestViewport(this.clientToViewport(x, y), ignoreTransparent)
+  }
+
+  /** Where the point lies on drawings, whatever is drawn there. Those behind the `hit` of a building are left out. */
+  sheetsAt(point: ViewportPoint, hit?: HitRecord | null): SheetPoint[] {
+    return sheetsAt(this, point, hit)
   }
 
   rolloverObjectViewport(point: ViewportPoint): void {

@@ -92,6 +92,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     moveHomeView() {},
     endTransition() {},
   }
+  /** The main one: a building if there is any, whichever came first. */
   model: RenderModel | null = null
   keyFrameAnimator: KeyFrameAnimator | null = null
   isLoading = true
@@ -265,9 +266,19 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   // --- Models -----------------------------------------------------------------------------------------------
 
-  /** What came first is a drawing. */
+  /** There is no building, but a drawing. */
   get is2d(): boolean {
     return this.model?.is2d() ?? false
+  }
+
+  /** The latest drawing, alone or in a building: the one whose layers are shown and hidden. */
+  get drawing(): RenderModel | null {
+    return (
+      this.queue
+        .getModels()
+        .filter((model) => model.is2d())
+        .at(-1) ?? null
+    )
   }
 
   /** Without a model the viewer is ready for a building. */

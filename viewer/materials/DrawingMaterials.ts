@@ -160,6 +160,11 @@ export class DrawingMaterials {
     return current !== undefined && number !== undefined && this.layersOf(current).has(number)
   }
 
+  /** By the number in the mask, as the drawing's vertices have it. */
+  isLayerNumberVisible(data: DrawingData, number: number): boolean {
+    return this.layersOf(data).has(number)
+  }
+
   /** As soon as the largest id is known. Answers what draws the selected objects of the drawing. */
   addSelection(data: DrawingData): ViewerMaterial {
     const rowCount = 2 ** Math.ceil(Math.log2((data.maxObjectNumber + 1) / OBJECTS_PER_ROW))

@@ -228,6 +228,11 @@ export class MaterialManager {
     return this.drawings.isLayerVisible(index)
   }
 
+  /** By the number that the drawing's vertices have. */
+  isLayerNumberVisible(data: DrawingData, number: number): boolean {
+    return this.drawings.isLayerNumberVisible(data, number)
+  }
+
   /** Answers what draws the drawing's selected objects, and nothing else. */
   init2DSelectionMaterial(model: RenderModel): ViewerMaterial {
     return this.drawings.addSelection(model.getData() as DrawingData)

@@ -9,12 +9,13 @@ import {
   SELECTION_CHANGED_EVENT,
 } from '../shared/eventNames'
 import type { SelectionMode } from './flags'
+import { mainModel } from './mainModel'
 import type { RenderModel } from './RenderModel'
 import type { SceneHost } from './SceneHost'
 import { Selector } from './Selector'
 import type { SelectionRecord } from './sceneEvents'
 
-/** The viewer's one front for selection. Calls that name no model go to the first one. */
+/** The viewer's one front for selection. Calls that name no model go to the main one. */
 export class MultiModelSelector {
   private readonly selectors = new Map<RenderModel, Selector>()
   private readonly deselectInvisible = () => {
@@ -108,9 +109,9 @@ export class MultiModelSelector {
   }
 
   private selectorOf(model?: RenderModel): Selector | undefined {
-    if (model) return this.selectors.get(model)
-    if (this.selectors.size > 1) stderr('This selection call does not yet support multiple models.')
-    return this.selectors.values().next().value
+    if (!model && this.selectors.size > 1) stderr('This selection call does not yet support multiple models.')
+    const wanted = model ?? mainModel(this.selectors.keys())
+    return wanted && this.selectors.get(wanted)
   }
 
   private fireSelectionChanged(): void {

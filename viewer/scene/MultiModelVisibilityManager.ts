@@ -2,11 +2,12 @@ import type { EventOf } from '../foundation/EventDispatcher'
 import { stderr } from '../foundation/stderr'
 import { OBJECT_TREE_CREATED_EVENT } from '../shared/eventNames'
 import type { TreeNode } from './InstanceTree'
+import { mainModel } from './mainModel'
 import type { RenderModel } from './RenderModel'
 import type { SceneHost } from './SceneHost'
 import { VisibilityManager } from './VisibilityManager'
 
-/** The viewer's one front for visibility. Calls that name no model go to the first one. */
+/** The viewer's one front for visibility. Calls that name no model go to the main one. */
 export class MultiModelVisibilityManager {
   private readonly managers = new Map<RenderModel, VisibilityManager>()
   private readonly onObjectTree = ({ model }: EventOf<typeof OBJECT_TREE_CREATED_EVENT>) =>
@@ -40,6 +41,20 @@ export class MultiModelVisibilityManager {
     this.managerOf(model)?.isolate(node)
   }
 
+  /** Of all buildings these objects alone stay visible. */
+  isolateAmongAll(picked: readonly { model: RenderModel; selection: number[] }[]): void {
+    for (const [model, manager] of this.managers) {
+      if (model.is2d()) continue
+      const nodes = picked.flatMap((record) => (record.model === model ? record.selection : []))
+      if (nodes.length > 0) manager.isolate(nodes)
+      else manager.hide(model.getRootId())
+    }
+  }
+
+  showAll(): void {
+    for (const manager of this.managers.values()) manager.isolate()
+  }
+
   hide(node: TreeNode | TreeNode[], model?: RenderModel): void {
     this.managerOf(model)?.hide(node)
   }
@@ -66,8 +81,8 @@ export class MultiModelVisibilityManager {
   }
 
   private managerOf(model?: RenderModel): VisibilityManager | undefined {
-    if (model) return this.managers.get(model)
-    if (this.managers.size > 1) stderr('This selection call does not yet support multiple models.')
-    return this.managers.values().next().value
+    if (!model && this.managers.size > 1) stderr('This selection call does not yet support multiple models.')
+    const wanted = model ?? mainModel(this.managers.keys())
+    return wanted && this.managers.get(wanted)
   }
 }

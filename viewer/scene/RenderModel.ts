@@ -28,6 +28,7 @@ export interface ModelSelection {
   /** A fragment has got its geometry: a marked one must be shown as marked. */
   onFragmentActivated(fragId: number): void
   clearSelection(): void
+  getSelectionVisibility(): { hasVisible: boolean; hasHidden: boolean }
 }
 
 /** A loaded model as the scene sees it: its parts, in the order in which the view wants them. */

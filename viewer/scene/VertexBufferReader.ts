@@ -1,4 +1,5 @@
 import {
+  VBB_COLOR_OFFSET,
   VBB_DBID_OFFSET,
   VBB_FLAGS_OFFSET,
   VBB_GT_ARC_CIRCULAR,
@@ -50,6 +51,15 @@ export class VertexBufferReader {
     return this.vbi[vertex * this.stride + VBB_FLAGS_OFFSET]
   }
 
+  /** One of the kinds `VBB_GT_…`. */
+  getShapeAt(vertex: number): number {
+    return (this.getVertexFlagsAt(vertex) >> 8) & 0xff
+  }
+
+  isOpaqueAt(vertex: number): boolean {
+    return this.vbi[vertex * this.stride + VBB_COLOR_OFFSET] >>> 24 === 0xff
+  }
+
   getLayerIndexAt(vertex: number): number {
     return this.vbi[vertex * this.stride + VBB_LAYER_VP_OFFSET] & 0xffff
   }
@@ -60,7 +70,7 @@ export class VertexBufferReader {
 
   enumGeomsForObject(dbId: number, listener: ShapeListener): void {
     for (let vertex = 0; vertex < this.vcount; ) {
-      const shape = (this.getVertexFlagsAt(vertex) >> 8) & 0xff
+      const shape = this.getShapeAt(vertex)
       if (this.getDbIdAt(vertex) === dbId) this.report(vertex, shape, listener)
       vertex += shape === VBB_GT_TRIANGLE_INDEXED ? 1 : 4
     }

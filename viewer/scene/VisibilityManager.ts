@@ -145,7 +145,7 @@ export class VisibilityManager {
     if (nodes.length === 0) return
     for (const each of nodes) this.changeVisibility(each, visible)
     this.engine.sceneUpdated(true)
-    this.engine.api.fireEvent({ type: visible ? SHOW_EVENT : HIDE_EVENT, nodeIdArray: nodes })
+    this.fire(visible ? SHOW_EVENT : HIDE_EVENT, nodes)
   }
 
   private changeVisibility(node: TreeNode, visible: boolean): void {

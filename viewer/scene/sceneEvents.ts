@@ -45,7 +45,7 @@ declare module '../foundation/EventDispatcher' {
     [AGGREGATE_SELECTION_CHANGED_EVENT]: { selections: SelectionRecord[] }
     /** The list is empty when isolation ends. */
     [ISOLATE_EVENT]: { nodeIdArray: TreeNode[]; model: RenderModel }
-    [HIDE_EVENT]: { nodeIdArray: TreeNode[] }
-    [SHOW_EVENT]: { nodeIdArray: TreeNode[] }
+    [HIDE_EVENT]: { nodeIdArray: TreeNode[]; model: RenderModel }
+    [SHOW_EVENT]: { nodeIdArray: TreeNode[]; model: RenderModel }
   }
 }

@@ -38,6 +38,10 @@ export const VBB_SEG_START_LEFT = 1
 export const VBB_SEG_END_RIGHT = 2
 export const VBB_SEG_END_LEFT = 3
 
+/** Widths of the lines that smooth the borders of areas and letters, in device pixels. */
+export const AREA_BORDER = -1
+export const LETTER_BORDER = -0.5
+
 /** Two triangles over the four corners of a shape. */
 export const QUAD_TRIANGLE_INDICES = [
   VBB_SEG_START_RIGHT,

@@ -46,12 +46,12 @@ export const CLICK_ACTIONS = new Map<string, ClickAction>([
   ['selectOnly', selectOnly],
   ['deselectAll', deselectAll],
   ['selectToggle', onObject(({ selector }, dbId, { model }) => selector?.toggleSelection(dbId, model))],
-  ['isolate', onObject(({ viewer }, dbId) => viewer.isolate(dbId))],
+  ['isolate', onObject(({ viewer }, dbId, { model }) => viewer.isolate(dbId, model))],
   ['showAll', ({ viewer }) => viewer.showAll()],
   ['setCOI', setPivotToHit],
-  ['hide', onObject(({ viewer }, dbId) => viewer.hide(dbId))],
-  ['show', onObject(({ viewer }, dbId) => viewer.show(dbId))],
-  ['toggleVisibility', onObject(({ viewer }, dbId) => viewer.toggleVisibility(dbId))],
+  ['hide', onObject(({ viewer }, dbId, { model }) => viewer.hide(dbId, model))],
+  ['show', onObject(({ viewer }, dbId, { model }) => viewer.show(dbId, model))],
+  ['toggleVisibility', onObject(({ viewer }, dbId, { model }) => viewer.toggleVisibility(dbId, model))],
   [
     'focus',
     (scene, hit) => {

@@ -53,11 +53,11 @@ export interface ToolViewer
   getActiveNavigationTool(): string
   /** Without a name the default tool. False when it can't change now. */
   setActiveNavigationTool(toolName?: string): boolean
-  isolate(dbId: number): void
+  isolate(dbId: number, model?: RenderModel): void
   showAll(): void
-  hide(dbId: number): void
-  show(dbId: number): void
-  toggleVisibility(dbId: number): void
+  hide(dbId: number, model?: RenderModel): void
+  show(dbId: number, model?: RenderModel): void
+  toggleVisibility(dbId: number, model?: RenderModel): void
   /** Tells the host page, and opens the context menu: true when there is one. */
   triggerContextMenu(event: GestureEvent): boolean
   triggerSelectionChanged(dbIds: number[] | null): void

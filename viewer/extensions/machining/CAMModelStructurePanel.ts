@@ -1,8 +1,8 @@
 import { type InstanceTree, idOf } from '../../scene/InstanceTree'
 import {
+  AGGREGATE_SELECTION_CHANGED_EVENT,
   GEOMETRY_LOADED_EVENT,
   ISOLATE_EVENT,
-  SELECTION_CHANGED_EVENT,
   SHOW_EVENT,
 } from '../../shared/eventNames'
 import { ViewerModelStructurePanel } from '../../ui/panels/ViewerModelStructurePanel'
@@ -43,20 +43,23 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
   override initialize(): void {
     super.initialize()
     const { viewer } = this
-    if (!viewer.model?.isLoadDone()) {
+    if (!viewer.impl.model?.isLoadDone()) {
       const hidePlan = () => {
         this.removeEventListener(viewer, GEOMETRY_LOADED_EVENT, hidePlan)
         this.SetCAMNodeVisible(false)
       }
       this.addEventListener(viewer, GEOMETRY_LOADED_EVENT, hidePlan)
     }
-    this.addEventListener(viewer, SHOW_EVENT, ({ nodeIdArray }) => {
+    this.addEventListener(viewer, SHOW_EVENT, ({ nodeIdArray, model }) => {
+      if (model !== viewer.impl.model) return
       for (const node of nodeIdArray) this.setCamNodeVisibility(idOf(node))
     })
-    this.addEventListener(viewer, SELECTION_CHANGED_EVENT, ({ nodeArray }) => {
-      for (const node of nodeArray) this.HideHightlightCAMNode(node)
+    this.addEventListener(viewer, AGGREGATE_SELECTION_CHANGED_EVENT, ({ selections }) => {
+      const own = selections.find(({ model }) => model === viewer.impl.model)
+      for (const node of own?.nodeArray ?? []) this.HideHightlightCAMNode(node)
     })
-    this.addEventListener(viewer, ISOLATE_EVENT, ({ nodeIdArray }) => {
+    this.addEventListener(viewer, ISOLATE_EVENT, ({ nodeIdArray, model }) => {
+      if (model !== viewer.impl.model) return
       for (const node of nodeIdArray) this.setCamNodeVisibility(idOf(node))
       if (nodeIdArray.length > 0) return
       this.SetModelVisible()

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Matrix4, Vector3 } from '../../foundation/three'
+import { meshToGeometry } from '../../scene/meshToGeometry'
 import type { RenderModel } from '../../scene/RenderModel'
 import { VertexBufferBuilder } from '../../shared/VertexBufferBuilder'
+import { AREA_BORDER, LETTER_BORDER } from '../../shared/vertexLayout2D'
 import { snapInDrawing } from './DrawingSnaps'
 import { legsOf } from './legs'
 import { MeasuredPair } from './MeasuredPair'
@@ -18,41 +20,41 @@ builder.addSegment(0, 1.5, 10, 1.5, 0, ...ink, 1, 0, 2)
 builder.addArc(20, 0, -Math.PI / 2, Math.PI / 2, 3, 3, 0, ...ink, 2, 0, 0)
 builder.addSegment(23.2, -2, 23.2, 2, 0, ...ink, 2, 0, 0)
 builder.addArc(40, 0, 0, 2 * Math.PI, 6, 2, TILT, ...ink, 3, 0, 0)
-const mesh = builder.toMesh()
+const mesh = meshToGeometry(builder.toMesh(), true)
 const modelAt = (placement: Matrix4) =>
   ({
     getData: () => ({ placement }),
     getUnitString: () => 'm',
     pageToModel() {},
-    getFragmentList: () => ({ getVizmesh: () => ({ geometry: mesh }) }),
+    getFragmentList: () => ({ getCount: () => 1, getGeometry: () => mesh }),
   }) as unknown as RenderModel
 const model = modelAt(new Matrix4())
 
 const onEllipse = (grown: number) =>
   [40 - (2 + grown) * Math.sin(TILT), (2 + grown) * Math.cos(TILT)] as const
 
-function snap(dbId: number, x: number, y: number, vpId: number | null = null) {
-  return snapInDrawing({ model, dbId, fragId: [0], intersectPoint: new Vector3(x, y, 5) }, 1, vpId)
+function snap(x: number, y: number, vpId: number | null = null) {
+  return snapInDrawing({ model, intersectPoint: new Vector3(x, y, 5) }, 1, vpId)
 }
 
 test.each([
-  ['a line', 1, [5, 0.5], 1],
-  ['its end', 1, [9.5, 0.5], 0],
-  ['beyond its end', 1, [11.5, 0.2], undefined],
-  ['an arc above angle 0, rather than a nearer line', 2, [23, 1], 3],
-  ['the arc below angle 0', 2, [23, -1], 3],
-  ['the side that an arc leaves open', 2, [17, 0], undefined],
-  ['a tilted ellipse', 3, onEllipse(0.5), 3],
-  ['where the ellipse would be without its tilt', 3, [45.8, 0], undefined],
-] as const)('%s', (_name, dbId, [x, y], kind) => {
-  expect(snap(dbId, x, y)?.kind).toBe(kind)
+  ['a line', [5, 0.5], 1],
+  ['its end', [9.5, 0.5], 0],
+  ['beyond its end', [11.5, 0.2], undefined],
+  ['an arc above angle 0, rather than a line that is farther away', [23, 1], 3],
+  ['the arc below angle 0', [23, -1], 3],
+  ['the side that an arc leaves open', [17, 0], undefined],
+  ['a tilted ellipse', onEllipse(0.5), 3],
+  ['where the ellipse would be without its tilt', [45.8, 0], undefined],
+] as const)('%s', (_name, [x, y], kind) => {
+  expect(snap(x, y)?.kind).toBe(kind)
 })
 
 test('shapes have the numbers that they were drawn with', () => {
-  expect(snap(1, 9.5, 0.5)?.geometry).toEqual(new Vector3(10, 0, 5))
-  const arc = snap(2, 23, 1)?.geometry as SnapGeometry
+  expect(snap(9.5, 0.5)?.geometry).toEqual(new Vector3(10, 0, 5))
+  const arc = snap(23, 1)?.geometry as SnapGeometry
   expect([arc.center, arc.radius]).toEqual([new Vector3(20, 0, 5), 3])
-  const ellipse = snap(3, ...onEllipse(0))?.geometry as SnapGeometry
+  const ellipse = snap(...onEllipse(0))?.geometry as SnapGeometry
   expect([ellipse.center, ellipse.radius]).toEqual([new Vector3(40, 0, 5), undefined])
   const [x, y] = onEllipse(0)
   const nearest = Math.min(...ellipse.vertices.map((point) => point.distanceTo(new Vector3(x, y, 5))))
@@ -64,11 +66,7 @@ test('a drawing that was placed in the world is measured there', () => {
   placement.setPosition(100, 0, 0)
   const at = (x: number, y: number) => {
     const intersectPoint = new Vector3(x, y, 0).applyMatrix4(placement)
-    return snapInDrawing(
-      { model: modelAt(placement), dbId: x < 15 ? 1 : 2, fragId: 0, intersectPoint },
-      1,
-      null,
-    )
+    return snapInDrawing({ model: modelAt(placement), intersectPoint }, 1, null)
   }
   const corner = at(9.95, 0)?.geometry as Vector3
   expect(corner.distanceTo(new Vector3(100, 100, 0))).toBeLessThan(1e-4)
@@ -89,7 +87,56 @@ test('a drawing that was placed in the world is measured there', () => {
 })
 
 test('after a pick in one part of the sheet, no other one counts; 0 is a part too', () => {
-  expect(snap(1, 5, 1.2)?.viewport).toBe(2)
-  expect(snap(1, 5, 1.2, 0)).toBeNull()
-  expect(snap(1, 5, 0.2, 0)?.viewport).toBe(0)
+  expect(snap(5, 1.2)?.viewport).toBe(2)
+  expect(snap(5, 1.2, 0)).toBeNull()
+  expect(snap(5, 0.2, 0)?.viewport).toBe(0)
+})
+
+/** The corner of a column at the origin, with its outline, hatches, a letter over it and the corner of a room below it. */
+function columnOverRoom(): RenderModel {
+  const sheet = new VertexBufferBuilder()
+  const area = (places: [number, number][], color: number, dbId: number, border: number) => {
+    const first = sheet.vcount
+    for (const [x, y] of places) sheet.addVertexPolytriangle(x, y, color, dbId, 0)
+    sheet.addIndices([0, 1, 2, 0, 2, 3], first)
+    places.forEach(([x, y], i) => {
+      sheet.addSegment(x, y, ...places[(i + 1) % 4], 0, border, color, dbId, 0)
+    })
+  }
+  const square = (x: number, y: number, size: number): [number, number][] => [
+    [x, y],
+    [x + size, y],
+    [x + size, y + size],
+    [x, y + size],
+  ]
+  area(square(-2, -2, 90), 0xffcceeff, 1, AREA_BORDER)
+  area(square(-40, -40, 40), 0xff333333, 2, AREA_BORDER)
+  for (let x = -39; x < 0; x += 3) sheet.addSegment(x, -40, 0, -40 - x, 0, 0.1, 0xff000000, 2, 0)
+  for (const [i, [x, y]] of square(-40, -40, 40).entries()) {
+    sheet.addSegment(x, y, ...square(-40, -40, 40)[(i + 1) % 4], 0, 0.35, 0xff000000, 2, 0)
+  }
+  area(square(3, -1, 1.5), 0xff000000, 1, LETTER_BORDER)
+  area(square(-1, -0.5, 1.5), 0xff000000, 1, LETTER_BORDER)
+  const drawn = meshToGeometry(sheet.toMesh(), true)
+  return {
+    getData: () => ({ placement: new Matrix4() }),
+    getFragmentList: () => ({ getCount: () => 1, getGeometry: () => drawn }),
+  } as unknown as RenderModel
+}
+
+test('from all around a corner it is that corner, whatever is drawn over, under and beside it', () => {
+  const column = columnOverRoom()
+  for (const [away, reach] of [
+    [6, 20],
+    [4, 10],
+  ]) {
+    for (let i = 0; i < 16; i++) {
+      const [x, y] = [Math.cos((i * Math.PI) / 8), Math.sin((i * Math.PI) / 8)].map((part) => part * away)
+      const snap = snapInDrawing({ model: column, intersectPoint: new Vector3(x, y, 0) }, reach, null)
+      expect(snap?.geometry, `from ${x}, ${y}`).toMatchObject({
+        x: expect.closeTo(0, 4),
+        y: expect.closeTo(0, 4),
+      })
+    }
+  }
 })

@@ -1,124 +1,145 @@
 import type { HitRecord } from '../../engine/Picking'
 import { Vector3 } from '../../foundation/three'
 import type { DrawingData } from '../../scene/DrawingData'
-import { type ShapeListener, VertexBufferReader } from '../../scene/VertexBufferReader'
-import { type Ellipse, passes, pointAt } from '../../shared/arcs'
+import type { RenderModel } from '../../scene/RenderModel'
+import {
+  covers,
+  distanceBetween,
+  type Flat,
+  nearestOn,
+  pointsAlong,
+  type SheetShape,
+  shapesNear,
+} from '../../scene/sheetShapes'
+import { LETTER_BORDER } from '../../shared/vertexLayout2D'
 import type { Snap } from './BuildingSnaps'
-import { nearestPointInPointToSegment } from './nearest'
-import { SNAP_CIRCULARARC, SNAP_EDGE, SNAP_VERTEX, type SnapGeometry } from './snaps'
+import { SNAP_CIRCULARARC, SNAP_EDGE, SNAP_VERTEX } from './snaps'
 
-/** Straight pieces that a whole turn is shown with. */
-const PIECES = 100
+type Stroke = Exclude<SheetShape, { kind: 'triangle' }>
 
-interface Shape {
-  viewport: number
-  geometry: SnapGeometry
-  /** Where it begins and ends. */
-  corners: [Vector3, Vector3]
+/** Where a stroke begins or ends. */
+interface End {
+  at: Flat
+  /** Into the stroke. */
+  way: Flat
+  stroke: Stroke
 }
 
-/** Finds the line or arc of a drawing under the pointer. `vpId`: the only part of the sheet that counts, if any. */
+/** Share of the reach that parts two points, or that an area must go on beyond what it hides. */
+const SAME = 0.02
+const HIDDEN = 0.1
+/** Sine of the least angle between two lines that make a corner. */
+const BEND = 0.3
+
+const AROUND: readonly Flat[] = [-1, 0, 1].flatMap((x) => [-1, 0, 1].map((y): Flat => [x, y]))
+
+/**
+ * Finds what lies nearest to the pointer on a sheet, whichever object it belongs to: a corner, else the end of a line,
+ * as hatches have them, else a line or an arc. What lies below an area is not seen, and doesn't count. `vpId`: the only
+ * part of the sheet that counts, if any.
+ */
 export function snapInDrawing(
-  { model, fragId, dbId, intersectPoint: at }: HitRecord,
+  { model, intersectPoint: at }: HitRecord & { model: RenderModel },
   worldReach: number,
   vpId: number | null,
+  isLayerShown: (layer: number) => boolean = () => true,
 ): Snap | null {
-  if (!model || fragId === undefined || dbId === undefined) return null
   // The meshes have the drawing's own coordinates.
   const { placement } = model.getData() as DrawingData
   const scale = placement.getMaxScaleOnAxis()
   const reach = worldReach / scale
   const onPaper = at.clone().applyMatrix4(placement.clone().invert())
-  const shapes = new ShapesNear(onPaper, reach)
-  for (const id of typeof fragId === 'number' ? [fragId] : fragId) {
-    const mesh = model.getFragmentList().getVizmesh(id)
-    if (mesh) new VertexBufferReader(mesh.geometry).enumGeomsForObject(dbId, shapes)
+  const pointer: Flat = [onPaper.x, onPaper.y]
+  const toWorld = ([x, y]: Flat) => new Vector3(x, y, onPaper.z).applyMatrix4(placement)
+
+  const shapes = shapesNear(model, pointer, reach, isLayerShown)
+  const strokes = shapes.filter(
+    (shape): shape is Stroke => isStroke(shape) && (vpId ?? shape.viewport) === shape.viewport,
+  )
+  const isSeen = (place: Flat, stroke: Stroke) =>
+    !isHidden(place, shapes, shapes.indexOf(stroke), HIDDEN * reach)
+
+  const corner = nearestCorner(strokes.flatMap(endsOf), pointer, reach, isSeen)
+  if (corner) {
+    return { model, at, viewport: corner.stroke.viewport, kind: SNAP_VERTEX, geometry: toWorld(corner.at) }
   }
-  const shape = shapes.circle ?? shapes.ellipse ?? shapes.line
-  if (!shape || (vpId !== null && shape.viewport !== vpId)) return null
-  const snap = { model, at, viewport: shape.viewport }
-  const toWorld = (point: Vector3) => point.clone().applyMatrix4(placement)
-  const corner = shape.corners.find((point) => point.distanceTo(onPaper) < reach)
-  if (corner) return { ...snap, kind: SNAP_VERTEX, geometry: toWorld(corner) }
-  const { vertices, center, radius } = shape.geometry
-  const geometry = {
-    vertices: vertices.map(toWorld),
-    center: center && toWorld(center),
-    radius: radius && radius * scale,
-  }
-  return { ...snap, kind: shape === shapes.line ? SNAP_EDGE : SNAP_CIRCULARARC, geometry }
+  const stroke = nearestStroke(strokes, pointer, reach, isSeen)
+  if (!stroke) return null
+  const points = pointsAlong(stroke).map(toWorld)
+  const vertices = points.slice(1).flatMap((point, i) => [points[i], point])
+  const snap = { model, at, viewport: stroke.viewport }
+  if (stroke.kind === 'line') return { ...snap, kind: SNAP_EDGE, geometry: { vertices } }
+  const { major, minor } = stroke.ellipse
+  const radius = major === minor ? major * scale : undefined
+  return { ...snap, kind: SNAP_CIRCULARARC, geometry: { vertices, center: toWorld(stroke.center), radius } }
 }
 
-/** Keeps the nearest line, and the last arc of each kind that passes the pointer. */
-class ShapesNear implements ShapeListener {
-  line: Shape | undefined
-  circle: Shape | undefined
-  ellipse: Shape | undefined
-  private nearest = Number.POSITIVE_INFINITY
+/** Letters, the paper's own edge and dots are nothing to measure from. */
+function isStroke(shape: SheetShape): shape is Stroke {
+  if (shape.kind === 'triangle' || shape.dbId < 0) return false
+  return (
+    shape.kind === 'arc' ||
+    (shape.halfWidth !== LETTER_BORDER / 2 && distanceBetween(shape.from, shape.to) > 0)
+  )
+}
 
-  constructor(
-    private readonly at: Vector3,
-    private readonly reach: number,
-  ) {}
+function endsOf(stroke: Stroke): End[] {
+  const points = pointsAlong(stroke)
+  const last = points.length - 1
+  if (last < 1) return []
+  return [
+    { at: points[0], way: wayBetween(points[0], points[1]), stroke },
+    { at: points[last], way: wayBetween(points[last], points[last - 1]), stroke },
+  ]
+}
 
-  onLineSegment(x0: number, y0: number, x1: number, y1: number, viewport: number): void {
-    const { at, reach } = this
-    const corners: Shape['corners'] = [new Vector3(x0, y0, at.z), new Vector3(x1, y1, at.z)]
-    // Open arcs bring lines without length for their ends.
-    if (corners[0].equals(corners[1])) return
-    const distance = at.distanceTo(nearestPointInPointToSegment(at, ...corners))
-    if (distance > reach || distance >= this.nearest) return
-    this.nearest = distance
-    this.line = { viewport, corners, geometry: { vertices: corners } }
-  }
+function wayBetween([x0, y0]: Flat, [x1, y1]: Flat): Flat {
+  const length = Math.hypot(x1 - x0, y1 - y0) || 1
+  return [(x1 - x0) / length, (y1 - y0) / length]
+}
 
-  onCircularArc(cx: number, cy: number, start: number, end: number, radius: number, viewport: number): void {
-    const dx = this.at.x - cx
-    const dy = this.at.y - cy
-    if (Math.abs(Math.hypot(dx, dy) - radius) > this.reach || !isOn(start, end, Math.atan2(dy, dx))) return
-    const shape = this.arc(cx, cy, { major: radius, minor: radius, tilt: 0 }, start, end)
-    this.circle = { ...shape, viewport, geometry: { ...shape.geometry, radius } }
-  }
+type IsSeen = (place: Flat, stroke: Stroke) => boolean
 
-  onEllipticalArc(
-    cx: number,
-    cy: number,
-    start: number,
-    end: number,
-    major: number,
-    minor: number,
-    tilt: number,
-    viewport: number,
-  ): void {
-    const { reach } = this
-    // As the ellipse sees the pointer.
-    const x = (this.at.x - cx) * Math.cos(tilt) + (this.at.y - cy) * Math.sin(tilt)
-    const y = (this.at.y - cy) * Math.cos(tilt) - (this.at.x - cx) * Math.sin(tilt)
-    const isInside = (grown: number) => (x / (major + grown)) ** 2 + (y / (minor + grown)) ** 2 < 1
-    const isTooDeep = Math.min(major, minor) > reach && isInside(-reach)
-    if (!isInside(reach) || isTooDeep || !isOn(start, end, Math.atan2(y * major, x * minor))) return
-    this.ellipse = { ...this.arc(cx, cy, { major, minor, tilt }, start, end), viewport }
-  }
-
-  private arc(
-    cx: number,
-    cy: number,
-    ellipse: Ellipse,
-    start: number,
-    end: number,
-  ): Pick<Shape, 'geometry' | 'corners'> {
-    const center = new Vector3(cx, cy, this.at.z)
-    const span = end >= start ? Math.min(end - start, 2 * Math.PI) : end - start + 2 * Math.PI
-    const points = Array.from({ length: PIECES + 1 }, (_, i) => {
-      const [x, y] = pointAt(ellipse, start + (span * i) / PIECES)
-      return new Vector3(cx + x, cy + y, center.z)
+/** Where two lines meet at an angle; a single end only where there is no such corner. */
+function nearestCorner(ends: readonly End[], pointer: Flat, reach: number, isSeen: IsSeen): End | undefined {
+  const near = ends
+    .map((end) => ({ end, distance: distanceBetween(end.at, pointer) }))
+    .filter(({ distance }) => distance < reach)
+    .sort((a, b) => a.distance - b.distance)
+    .map(({ end }) => end)
+    .filter(({ at, stroke }) => isSeen(at, stroke))
+  const isCorner = (end: End) =>
+    near.some(({ at, way: [x, y] }) => {
+      const isBent = Math.abs(x * end.way[1] - y * end.way[0]) > BEND
+      return isBent && distanceBetween(at, end.at) < SAME * reach
     })
-    const vertices = points.slice(1).flatMap((point, i) => [points[i], point])
-    return { geometry: { vertices, center }, corners: [points[0], points[PIECES]] }
-  }
+  return near.find(isCorner) ?? near[0]
 }
 
-/** Numbers of 32 bits may end a whole turn a little late. An arc without length passes nothing. */
-function isOn(start: number, end: number, angle: number): boolean {
-  return start !== end && passes(start, end, angle)
+function nearestStroke(
+  strokes: readonly Stroke[],
+  pointer: Flat,
+  reach: number,
+  isSeen: IsSeen,
+): Stroke | undefined {
+  let nearest: Stroke | undefined
+  let least = reach
+  for (const stroke of strokes) {
+    const foot = nearestOn(stroke, pointer)
+    const distance = foot ? distanceBetween(foot, pointer) : least
+    if (!foot || distance >= least || !isSeen(foot, stroke)) continue
+    least = distance
+    nearest = stroke
+  }
+  return nearest
+}
+
+/** Whether areas that were painted later cover the place with all around it. Letters are too thin for that. */
+function isHidden([x, y]: Flat, shapes: readonly SheetShape[], order: number, margin: number): boolean {
+  return AROUND.every(([dx, dy]) => {
+    const place: Flat = [x + dx * margin, y + dy * margin]
+    return shapes.some(
+      (shape, i) => i > order && shape.kind === 'triangle' && shape.isOpaque && covers(shape.corners, place),
+    )
+  })
 }

@@ -118,7 +118,7 @@ export class MeasurePanel extends DockingPanel {
     }
     if (measureTool.getPrecision() >= texts.length) measureTool.setPrecision(texts.length - 1)
     precisionList.setSelectedIndex(measureTool.getPrecision())
-    this.isolate.setVisibility(!this.viewer.model?.is2d())
+    this.isolate.setVisibility(!this.viewer.impl.is2d)
   }
 
   private updatePick(
@@ -155,8 +155,8 @@ export class MeasurePanel extends DockingPanel {
     deltaButton.classList.toggle('rotated', this.showsDeltas)
     for (const axis of ['x', 'y', 'z'] as const) {
       const { row, figure } = deltas[axis]
-      const isFlat = axis === 'z' && this.viewer.model?.is2d()
-      row.hidden = !hasDeltas || !this.showsDeltas || Boolean(isFlat)
+      const isFlat = axis === 'z' && measureTool.isOnSheet()
+      row.hidden = !hasDeltas || !this.showsDeltas || isFlat
       figure.textContent = `~ ${measureTool.getDistance(axis)}`
     }
   }

@@ -112,7 +112,7 @@ export class MeasureTool extends MeasuredPair implements Tool {
 
   /** The unit stays as the user has chosen it, the precision suits the model. */
   private takeUnits(): void {
-    const { model } = this.viewer
+    const { model } = this.viewer.impl
     this.units ||= model?.getDisplayUnit() ?? ''
     this.precision = model?.is2d() ? 3 : 1
     this.onChange()
@@ -309,8 +309,9 @@ export class MeasureTool extends MeasuredPair implements Tool {
     return true
   }
 
+  /** One that catches nothing leaves the first pick as it is; one on the first pick itself begins anew. */
   private click(): void {
-    if (this.take()) return
+    if (this.take() || (this.waitsFor === SECOND_PICK && !this.snapper.isSnapped())) return
     this.clearMeasurement()
     this.waitsFor = NOTHING
   }

@@ -72,7 +72,7 @@ export abstract class MeasuredPair {
 
   /** Nothing without a model. */
   getDistance(name: DistanceName): string {
-    return this.viewer.model ? this.lengthText(this.distances?.[name] ?? 0) : ''
+    return this.viewer.impl.model ? this.lengthText(this.distances?.[name] ?? 0) : ''
   }
 
   getAngle(): string {
@@ -88,6 +88,11 @@ export abstract class MeasuredPair {
   /** A distance between two walls has no parts that would tell anything. */
   isBetweenFaces(): boolean {
     return this.first?.kind === SNAP_FACE && this.second?.kind === SNAP_FACE
+  }
+
+  /** There is no height on a sheet. */
+  isOnSheet(): boolean {
+    return this.placement !== undefined
   }
 
   /** Unit and precision that are given stay. */
@@ -142,15 +147,22 @@ export abstract class MeasuredPair {
     return distancesOf(...this.inModel(from, to)).xyz
   }
 
-  /** Of the sheet that holds the first pick. */
+  /** Of the sheet on which both picks lie. */
   protected get placement(): Matrix4 | undefined {
-    const { model, viewport } = this.first ?? {}
-    return model && viewport !== undefined ? (model.getData() as DrawingData).placement : undefined
+    const { sheet } = this
+    return sheet && (sheet.model.getData() as DrawingData).placement
+  }
+
+  /** The first pick, unless one of them belongs to a building: then the sheet's own scale says nothing. */
+  private get sheet(): Snap | undefined {
+    const { first, second } = this
+    const isOnSheet = first?.viewport !== undefined && (!second || second.model === first.model)
+    return isOnSheet ? first : undefined
   }
 
   private inModel(from: Vector3, to: Vector3): [Vector3, Vector3] {
-    const { model, viewport } = this.first ?? {}
     const { placement } = this
+    const { model, viewport } = this.sheet ?? {}
     if (!model || viewport === undefined || !placement) return [from, to]
     const points: [Vector3, Vector3] = [from.clone(), to.clone()]
     // Wherever the sheet lies, and however large, its scale counts on the paper.
@@ -165,7 +177,9 @@ export abstract class MeasuredPair {
   }
 
   private get writing(): Writing {
-    const model = this.first?.model ?? this.viewer.model
+    const { first, second } = this
+    const inSpace = [first, second].find((pick) => pick && pick.viewport === undefined)
+    const model = (this.sheet ?? inSpace)?.model ?? this.viewer.impl.model
     return { modelUnit: model?.getUnitString() ?? '', unit: this.units, precision: this.precision }
   }
 }

@@ -1,6 +1,9 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
+import type { HitRecord } from '../../engine/Picking'
+import type { SheetPoint } from '../../engine/sheetsInSpace'
 import { Vector3 } from '../../foundation/three'
+import type { DrawingData } from '../../scene/DrawingData'
 import { CAMERA_CHANGE_EVENT, MODEL_UNLOADED_EVENT } from '../../shared/eventNames'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
 import { SNAPPER } from '../../tools/ToolStack'
@@ -28,8 +31,6 @@ const EDGE = 2.5
 /** Device pixels within which a mouse snaps, and CSS pixels within which a finger does. */
 const POINTER_REACH = 10
 const FINGER_REACH = 20
-/** CSS pixels from a tap on a drawing to the points that are tried when there is nothing at the tap itself. */
-const AROUND_FINGER = 10
 
 /**
  * Finds what the pointer is on, and shows it in green. Takes no input away: the tool below sees each event with what
@@ -186,14 +187,7 @@ export class Snapper implements Tool {
 
   /** Whoever wants to pick by touch hands the tap over: fingers don't move before they tap. */
   snapTap({ canvasX, canvasY }: ToolGestureEvent): void {
-    let snap = this.find(canvasX, canvasY, FINGER_REACH)
-    // What is drawn in a drawing is thin, and only what is under the very point is found.
-    for (let i = 0; !snap && this.viewer.model?.is2d() && i < 8; i++) {
-      const turn = (i * Math.PI) / 4
-      const [x, y] = [Math.cos(turn), Math.sin(turn)].map((part) => part * AROUND_FINGER)
-      snap = this.find(canvasX + x, canvasY + y, FINGER_REACH)
-    }
-    this.show(snap)
+    this.show(this.find(canvasX, canvasY, FINGER_REACH))
   }
 
   clearOverlay(): void {
@@ -202,12 +196,26 @@ export class Snapper implements Tool {
   }
 
   private find(x: number, y: number, pixels: number): Snap | null {
-    const hit = this.viewer.impl.snappingHitTest(x, y, false)
-    if (!hit?.intersectPoint) return null
-    this.reach = screenScale(this.viewer, hit.intersectPoint, pixels)
-    return hit.model?.is2d()
-      ? snapInDrawing(hit, this.reach, this.firstClickVpId)
-      : this.buildings.find(hit, this.reach)
+    const { impl } = this.viewer
+    const point = impl.clientToViewport(x, y)
+    const hit = impl.is2d ? null : impl.snappingHitTestViewport(point, false)
+    const sheets = impl.sheetsAt(point, hit).map((sheet) => this.findOnSheet(sheet, pixels))
+    const found = [...sheets, hit && this.buildings.find(hit, this.reachAt(hit, pixels))]
+    return nearestCorner(found, (place) => {
+      const { x: left, y: top } = impl.worldToClient(place)
+      return Math.hypot(left - x, top - y)
+    })
+  }
+
+  private findOnSheet(sheet: SheetPoint, pixels: number): Snap | null {
+    const data = sheet.model.getData() as DrawingData
+    const isShown = (layer: number) => this.viewer.impl.matman().isLayerNumberVisible(data, layer)
+    return snapInDrawing(sheet, this.reachAt(sheet, pixels), this.firstClickVpId, isShown)
+  }
+
+  private reachAt({ intersectPoint }: HitRecord, pixels: number): number {
+    this.reach = screenScale(this.viewer, intersectPoint, pixels)
+    return this.reach
   }
 
   private show(snap: Snap | null): void {
@@ -221,4 +229,17 @@ export class Snapper implements Tool {
     else if (isFace(kind)) this.marks.addSurface(geometry.vertices, GREEN)
     else this.marks.addPieces(geometry.vertices, GREEN, EDGE)
   }
+}
+
+/** Without a corner the first that is there: what is drawn lies over the floor that it shows. */
+function nearestCorner(found: (Snap | null)[], distanceTo: (place: Vector3) => number): Snap | null {
+  let nearest: Snap | null = null
+  let least = Number.POSITIVE_INFINITY
+  for (const snap of found) {
+    const distance = snap?.geometry instanceof Vector3 ? distanceTo(snap.geometry) : least
+    if (distance >= least) continue
+    least = distance
+    nearest = snap
+  }
+  return nearest ?? found.find(Boolean) ?? null
 }

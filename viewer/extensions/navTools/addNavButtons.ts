@@ -125,7 +125,7 @@ export function addNavButtons(gui: GuiViewer3D, is3D: boolean, own: Belongings):
         tip: 'Fit to view',
         icon: 'kelv-icon-fit-to-view',
         action: 'gotoview',
-        onClick: once(() => gui.fitToView(is3D ? gui.getSelection() : null)),
+        onClick: once(() => gui.fitToView(is3D || null)),
       },
       ...(is3D ? [focalLength] : []),
       {

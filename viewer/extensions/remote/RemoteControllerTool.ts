@@ -78,7 +78,7 @@ export class RemoteControllerTool extends ToolInterface {
     const camera = navigation.getCamera()
     const isSteered = Boolean(x1 || y1 || x2 || y2)
     if (!camera || (!isSteered && !flight) || !navigation.isActionEnabled('walk')) return false
-    const bounds = viewer.model?.getBoundingBox()
+    const bounds = viewer.impl.model?.getBoundingBox()
     const size = bounds ? bounds.min.distanceTo(bounds.max) : 1
     place.copy(camera.position)
     if (flight) place.addScaledVector(flight, AUTOMOVE_SCALE * size)
@@ -127,7 +127,7 @@ export class RemoteControllerTool extends ToolInterface {
         this.flight = this.flight ? null : viewer.navigation.getEyeVector().normalize()
         break
       case 'savepoint':
-        if (!viewer.model) break
+        if (!viewer.impl.model) break
         savepoints.keep()
         this.message.show(KEPT, MESSAGE_TIME)
         break

@@ -25,7 +25,7 @@ export class BorrowedLooks {
   }
 
   show(light = this.shown?.light): void {
-    if (this.viewer.model?.is2d()) return
+    if (this.viewer.impl.is2d) return
     this.shown = { ...CLEAR, light }
     this.apply(this.shown)
   }

@@ -65,7 +65,9 @@ export class GalleryPanel extends DockingPanel {
       this.setSimObjectsVisibility()
     })
     this.addEventListener(resultTypes, 'change', () => this.setSimObjectsVisibility())
-    this.addEventListener(viewer, ISOLATE_EVENT, ({ nodeIdArray }) => this.followIsolation(nodeIdArray))
+    this.addEventListener(viewer, ISOLATE_EVENT, ({ nodeIdArray, model }) => {
+      if (model === viewer.impl.model) this.followIsolation(nodeIdArray)
+    })
   }
 
   override uninitialize(): void {

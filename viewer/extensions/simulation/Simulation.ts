@@ -79,7 +79,7 @@ export class Simulation extends Extension {
     own.add(addToolButton(viewer, { ...RESULTS_BUTTON, switches, onMade }))
     own.add(() => this.ofModel.release())
 
-    if (viewer.model?.isLoadDone()) {
+    if (viewer.impl.model?.isLoadDone()) {
       own.listen(MODEL_ROOT_LOADED_EVENT, () => this.initIfLoaded())
       this.initIfLoaded()
       return true

@@ -9,7 +9,7 @@ import {
   ScreenMode,
   type ScreenModeValue,
 } from '../../foundation/ScreenModeDelegate'
-import { Vector3 } from '../../foundation/three'
+import { Matrix4, Vector3 } from '../../foundation/three'
 import '../../full'
 import { ToolInterface } from '../../tools/ToolInterface'
 import type { SettingsPanel } from '../panels/SettingsPanel'
@@ -64,10 +64,10 @@ afterEach(async () => {
   await browserPage.viewport(375, 700)
 })
 
-async function load(file: string): Promise<void> {
+async function load(file: string, options: object | null = null): Promise<void> {
   const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
   await new Promise<void>((resolve, reject) => {
-    viewer.loadModel(`/data/models/${file}`, null, resolve, (code, text) =>
+    viewer.loadModel(`/data/models/${file}`, options, resolve, (code, text) =>
       reject(new Error(`${code} ${text}`)),
     )
   })
@@ -143,6 +143,45 @@ test('when the first of two models goes, the structure shows the other one', asy
   expect(firstRow()).toContain('Sample house')
   viewer.impl.unloadModel(viewer.impl.model!)
   await expect.poll(firstRow).toContain('Cantilever')
+})
+
+test.each([
+  ['the building', ['house.vkt', 'officePlan/floor.q2d']],
+  ['the plan', ['officePlan/floor.q2d', 'house.vkt']],
+])('a plan in a building leaves it all its tools, also when %s came first', async (_, files) => {
+  // The plan floats above the house.
+  const placementTransform = new Matrix4().makeScale(0.1, 0.1, 0.1).setPosition(-10, -30, 20)
+  for (const file of files)
+    await load(file, file.endsWith('q2d') ? { placementTransform, modelSpace: true } : null)
+  expect(buttons()).toEqual(expect.arrayContaining([...FOR_3D, 'layersTool']))
+  viewer.setCutPlanes([{ x: 0, y: 0, z: 1, w: -100 }])
+  expect(viewer.getCutPlanes()).toHaveLength(1)
+
+  const lookAt = async (target: Vector3, from: Vector3) => {
+    viewer.navigation.setView(from.add(target), target)
+    await settled(viewer)
+    const { x, y } = viewer.worldToClient(target)
+    const place = [x, y + viewer.canvas.getBoundingClientRect().top] as const
+    await mouse.press(...place)
+    await mouse.release(...place)
+    const [picked] = viewer.getAggregateSelection()
+    await mouse.press(...place, { button: 'right' })
+    await mouse.release(...place, { button: 'right' })
+    const menu = Array.from(page.querySelectorAll('.menuItem'), (item) => item.getAttribute('data-i18n'))
+    viewer.contextMenu?.hide()
+    return { isPlan: picked?.model.is2d(), dbIds: picked?.selection, menu }
+  }
+  const room = new Vector3(134, 315, 0).applyMatrix4(placementTransform)
+  expect(await lookAt(room, new Vector3(0, -5, 30))).toEqual({
+    isPlan: true,
+    dbIds: [1],
+    menu: ['Show All Layers', 'Clear Selection'],
+  })
+  const house = viewer.impl.model?.getBoundingBox()?.getCenter(new Vector3()) as Vector3
+  const wall = await lookAt(house, new Vector3(0, -30, 3))
+  expect(wall).toMatchObject({ isPlan: false, menu: expect.arrayContaining(['Isolate', 'Hide Selected']) })
+  viewer.getPropertyPanel(true)?.setVisible(true)
+  await expect.poll(() => page.querySelectorAll('.propertyName').length).toBeGreaterThan(0)
 })
 
 test('a load that fails leaves an interface that the next one can use', async () => {

@@ -77,10 +77,10 @@ export interface NavGroup {
 }
 
 /** Extensions that may be left out, by their names in the configuration's `disabledExtensions`. */
-interface DisabledExtensions {
-  measure?: boolean
-  section?: boolean
-}
+const ANALYSIS = { measure: 'Kelvoran.Measure', section: 'Kelvoran.Section' }
+type DisabledExtensions = { [Name in keyof typeof ANALYSIS]?: boolean }
+
+const NAV_TOOLS = 'Kelvoran.DefaultTools.NavTools'
 
 /** By the ids of their hotkeys. */
 const HELD_TOOLS: Record<string, HeldTool> = {
@@ -232,7 +232,7 @@ export class GuiViewer3D extends Viewer3D {
 
   // --- Loading ----------------------------------------------------------------------------------------------
 
-  /** The first model of a scene decides what the interface is for; further ones leave it alone. */
+  /** The first model of a scene decides what the interface is for. One of the other kind adds the tools that it needs. */
   override loadModel(
     url: string,
     options?: ModelLoadOptions | null,
@@ -256,6 +256,7 @@ export class GuiViewer3D extends Viewer3D {
       options,
       () => {
         settle()
+        if (kind !== this.scene?.kind) this.widenScene(kind)
         onSuccess?.()
       },
       (...error) => {
@@ -275,7 +276,7 @@ export class GuiViewer3D extends Viewer3D {
     this.getToolbar(true)
     this.initHotkeys()
     this.scene = new SceneInterface(this, mode)
-    this.loadExtension('Kelvoran.DefaultTools.NavTools', { mode })
+    this.loadExtension(NAV_TOOLS, { mode })
     this.initModelTools(mode)
     if (buildFlags.ENABLE_DEBUG) this.initDebugTools()
     this.scene.isFilled = true
@@ -298,21 +299,44 @@ export class GuiViewer3D extends Viewer3D {
 
   private openScene(kind: SceneKind): void {
     this.createUI(kind)
-    const disabled = (this.config?.disabledExtensions ?? {}) as DisabledExtensions
-    if (kind === '2d') {
-      for (const id of WALKING) if (this.getExtension(id)) this.unloadExtension(id)
-      this.setDefaultNavigationTool(PAN)
-      this.setClickToSetCOI(false, false)
-      this.displayCubrix(false, false)
-      if (!disabled.measure) this.loadExtension('Kelvoran.Measure')
+    if (kind === '3d') {
+      this.addBuildingTools()
       return
     }
+    for (const id of WALKING) if (this.getExtension(id)) this.unloadExtension(id)
+    this.setDefaultNavigationTool(PAN)
+    this.setClickToSetCOI(false, false)
+    this.displayCubrix(false, false)
+    this.addAnalysis('measure')
+  }
+
+  /** A building that comes to a drawing can be turned, cut and walked through like any other. */
+  private widenScene(kind: SceneKind): void {
+    const { scene } = this
+    if (!scene) return
+    if (kind === '3d') {
+      this.unloadExtension(NAV_TOOLS)
+      this.loadExtension(NAV_TOOLS, { mode: kind })
+      // That for drawings lacks most settings.
+      if (this.viewerSettingsPanel instanceof ViewerSettingsPanel) this.setSettingsPanel(null)
+    }
+    scene.addToolsFor(kind)
+    if (kind === '3d') this.addBuildingTools()
+    this.fitToolbar()
+  }
+
+  private addBuildingTools(): void {
     if (!this.getDefaultNavigationToolName().includes(ORBIT)) this.setDefaultNavigationTool(ORBIT)
     this.loadExtension('Kelvoran.Viewing.Oculus')
     applySceneSettings(this)
-    if (!disabled.measure) this.loadExtension('Kelvoran.Measure')
-    if (!disabled.section) this.loadExtension('Kelvoran.Section')
+    this.addAnalysis('measure')
+    this.addAnalysis('section')
     this.scene?.showCubeWhenLoaded()
+  }
+
+  private addAnalysis(name: keyof typeof ANALYSIS): void {
+    const disabled = this.config?.disabledExtensions as DisabledExtensions | undefined
+    if (!disabled?.[name] && !this.getExtension(ANALYSIS[name])) this.loadExtension(ANALYSIS[name])
   }
 
   private showTree(): void {
@@ -436,7 +460,7 @@ export class GuiViewer3D extends Viewer3D {
   }
 
   setLayersPanel(panel: LayersPanel | null): boolean {
-    if (this.model && !this.model.is2d()) {
+    if (this.impl?.model && !this.impl.drawing) {
       console.warn('GuiViewer3D.setLayersPanel is not yet implemented for 3D')
       return false
     }
@@ -457,7 +481,7 @@ export class GuiViewer3D extends Viewer3D {
   }
 
   getSettingsPanel(createDefault?: boolean): SettingsPanel | null {
-    const modelKind = this.model && (this.model.is2d() ? '2d' : '3d')
+    const modelKind = this.impl?.model && (this.impl.is2d ? '2d' : '3d')
     if (!this.viewerSettingsPanel && createDefault) {
       this.setSettingsPanel(new ViewerSettingsPanel(this, modelKind ?? this.scene?.kind ?? '3d'))
     }

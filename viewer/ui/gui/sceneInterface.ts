@@ -26,7 +26,8 @@ export class SceneInterface {
 
   constructor(
     private readonly gui: GuiViewer3D,
-    readonly kind: SceneKind,
+    /** Buildings come before drawings that lie in them. */
+    public kind: SceneKind,
   ) {
     this.own = new Belongings(gui)
     this.settingsMenu = new Belongings(gui)
@@ -51,6 +52,20 @@ export class SceneInterface {
     if (buildFlags.ENABLE_DEBUG && kind === '3d') this.addRenderingButton()
     this.addFullscreenButton()
     this.own.listen(RESET_EVENT, () => this.reset())
+  }
+
+  /** A model of the other kind has joined the scene. Its buttons come beside those that are there. */
+  addToolsFor(kind: SceneKind): void {
+    const { gui } = this
+    if (kind === '2d') {
+      if (!gui.settingsTools.layerButton) this.addLayersButton(PROPERTIES_BUTTON)
+      return
+    }
+    this.kind = kind
+    this.addStructureButton(PROPERTIES_BUTTON)
+    gui.initExplodeSlider()
+    if (buildFlags.ENABLE_DEBUG) this.addRenderingButton('toolbar-fullscreenTool')
+    this.makeSettingsMenu()
   }
 
   addDebugTools(): void {
@@ -99,22 +114,28 @@ export class SceneInterface {
     for (const own of [this.settingsMenu, this.debugMenu, this.own]) own.release()
   }
 
-  private addStructureButton(): void {
+  private addStructureButton(before?: string): void {
     const { gui } = this
     const onClick = () => gui.showModelStructurePanel(!gui.modelstructure?.isVisible())
     addSettingsButton(
       gui,
-      { id: 'toolbar-modelStructureTool', tip: 'Model browser', icon: 'kelv-icon-structure', onClick },
+      {
+        id: 'toolbar-modelStructureTool',
+        tip: 'Model browser',
+        icon: 'kelv-icon-structure',
+        before,
+        onClick,
+      },
       'structurebutton',
     )
   }
 
-  private addLayersButton(): void {
+  private addLayersButton(before?: string): void {
     const { gui } = this
     const onClick = () => gui.showLayerManager(!gui.layersPanel?.isVisible())
     addSettingsButton(
       gui,
-      { id: 'toolbar-layersTool', tip: 'Layer Manager', icon: 'kelv-icon-layers', onClick },
+      { id: 'toolbar-layersTool', tip: 'Layer Manager', icon: 'kelv-icon-layers', before, onClick },
       'layerButton',
     )
   }
@@ -133,7 +154,7 @@ export class SceneInterface {
     button.setVisible(!wantsProperties(gui))
   }
 
-  private addRenderingButton(): void {
+  private addRenderingButton(before?: string): void {
     const { gui } = this
     const onClick = () => gui.showRenderingOptions(!gui.renderoptions?.isVisible())
     addSettingsButton(
@@ -142,6 +163,7 @@ export class SceneInterface {
         id: 'toolbar-renderOptionsTool',
         tip: 'Rendering options',
         icon: 'kelv-icon-settings-render',
+        before,
         widerThan: ROOM_FOR_DEVELOPERS,
         onClick,
       },
@@ -172,7 +194,7 @@ export class SceneInterface {
 
   private reset(): void {
     const { gui } = this
-    if (!gui.model) return
+    if (!gui.impl.model) return
     if (this.kind === '3d') gui.explode(0)
     if (gui.explodeSlider) gui.explodeSlider.value = '0'
     gui.showAll()

@@ -3,7 +3,7 @@ import type { Viewer3D } from '../../core/Viewer3D'
 import type { GestureEvent } from '../../tools/gestures'
 import { ContextMenu, type MenuItem } from '../widgets/ContextMenu'
 
-/** What a menu about objects depends on. Callbacks of the viewer may change it. */
+/** What a menu about objects depends on, whichever models they belong to. Callbacks of the viewer may change it. */
 export interface MenuStatus {
   numSelected: number
   hasSelected: boolean
@@ -22,8 +22,7 @@ export class ObjectContextMenu implements ViewerContextMenu {
 
   show(event: MouseEvent | GestureEvent): void {
     const { viewer } = this
-    const numSelected = viewer.getSelectionCount()
-    const status = { numSelected, hasSelected: numSelected > 0, ...viewer.getSelectionVisibility() }
+    const status = this.status()
     const menu = this.buildMenu(event, status)
     viewer.runContextMenuCallbacks(menu ?? [], status)
     if (menu?.length) this.contextMenu.show(event, menu)
@@ -31,6 +30,18 @@ export class ObjectContextMenu implements ViewerContextMenu {
 
   hide(): boolean {
     return this.contextMenu.hide()
+  }
+
+  private status(): MenuStatus {
+    const selected = this.viewer.getAggregateSelection()
+    const numSelected = selected.reduce((sum, { selection }) => sum + selection.length, 0)
+    const seen = selected.map(({ model }) => model.selector?.getSelectionVisibility())
+    return {
+      numSelected,
+      hasSelected: numSelected > 0,
+      hasVisible: seen.some((one) => one?.hasVisible),
+      hasHidden: seen.some((one) => one?.hasHidden),
+    }
   }
 
   buildMenu(_event: MouseEvent | GestureEvent, _status: MenuStatus): MenuItem[] | null {

@@ -120,9 +120,9 @@ test('the panel tells of the last selection, whatever comes of the questions bef
   }
   const viewer = Object.assign(new EventDispatcher(), {
     container: document.body,
-    model,
+    impl: { model },
     toolController: { lastClickX: -1, lastClickY: -1 },
-    getSelection: () => [],
+    getAggregateSelection: () => [],
     getIsolatedNodes: () => [],
   }) as unknown as Viewer3D
   const panel = new ViewerPropertyPanel(viewer)

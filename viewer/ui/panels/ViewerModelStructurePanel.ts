@@ -1,7 +1,13 @@
 import type { Viewer3D } from '../../core/Viewer3D'
 import type { TreeNode } from '../../scene/InstanceTree'
+import type { RenderModel } from '../../scene/RenderModel'
 import { isMac } from '../../shared/device'
-import { HIDE_EVENT, ISOLATE_EVENT, SELECTION_CHANGED_EVENT, SHOW_EVENT } from '../../shared/eventNames'
+import {
+  AGGREGATE_SELECTION_CHANGED_EVENT,
+  HIDE_EVENT,
+  ISOLATE_EVENT,
+  SHOW_EVENT,
+} from '../../shared/eventNames'
 import type { ClickConfig } from '../../tools/clickActions'
 import type { GestureEvent } from '../../tools/gestures'
 import { latest } from '../latest'
@@ -63,10 +69,13 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
   override initialize(): void {
     super.initialize()
     const { viewer } = this
-    this.addEventListener(viewer, SELECTION_CHANGED_EVENT, ({ nodeArray }) =>
-      this.setSelection([...nodeArray]),
+    const isShown = (model: RenderModel) => model === viewer.impl.model
+    this.addEventListener(viewer, AGGREGATE_SELECTION_CHANGED_EVENT, ({ selections }) =>
+      this.setSelection([...(selections.find(({ model }) => isShown(model))?.dbIdArray ?? [])]),
     )
-    this.addEventListener(viewer, ISOLATE_EVENT, ({ nodeIdArray }) => this.setIsolation([...nodeIdArray]))
+    this.addEventListener(viewer, ISOLATE_EVENT, ({ nodeIdArray, model }) => {
+      if (isShown(model)) this.setIsolation([...nodeIdArray])
+    })
     this.addEventListener(viewer, HIDE_EVENT, ({ nodeIdArray }) => this.setHidden([...nodeIdArray], true))
     this.addEventListener(viewer, SHOW_EVENT, ({ nodeIdArray }) => this.setHidden([...nodeIdArray], false))
   }

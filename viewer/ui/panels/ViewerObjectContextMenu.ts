@@ -1,58 +1,82 @@
+import { count } from '../../core/ObjectOperations'
+import type { RenderModel } from '../../scene/RenderModel'
 import type { GestureEvent } from '../../tools/gestures'
 import type { MenuItem } from '../widgets/ContextMenu'
 import { type MenuStatus, ObjectContextMenu } from './ObjectContextMenu'
 
-/** The viewer's own menu. An object of the model that it is opened on becomes selected. */
+/** The viewer's own menu. An object of a building that it is opened on becomes selected. */
 export class ViewerObjectContextMenu extends ObjectContextMenu {
   override buildMenu(event: MouseEvent | GestureEvent, status: MenuStatus): MenuItem[] {
     const { viewer } = this
-    if (viewer.model?.is2d()) {
+    const hit = this.hitAt(event)
+    if (hit?.model?.is2d() ?? viewer.impl.is2d) {
       const showLayers = { title: 'Show All Layers', target: () => viewer.setLayerVisible(null, true) }
       return status.hasSelected ? [showLayers, this.clearSelection()] : [showLayers]
     }
-    if (this.selectAt(event)) status.hasSelected = status.hasVisible = true
+    if (hit?.dbId) {
+      this.select(hit.dbId, hit.model)
+      status.hasSelected = status.hasVisible = true
+    }
     const { hasSelected, hasVisible, hasHidden } = status
     const menu: MenuItem[] = []
-    if (hasSelected) menu.push(this.onSelected('Isolate', (dbIds) => viewer.isolate(dbIds)))
-    if (hasSelected && hasVisible) menu.push(this.onSelected('Hide Selected', (dbIds) => viewer.hide(dbIds)))
-    if (hasSelected && hasHidden) menu.push(this.onSelected('Show Selected', (dbIds) => viewer.show(dbIds)))
-    menu.push({ title: 'Show All Objects', target: () => viewer.showAll() })
-    if (hasSelected) {
-      menu.push(
-        { title: 'Focus', target: () => viewer.fitToView(viewer.getSelection()) },
-        this.clearSelection(),
-      )
+    if (hasSelected) menu.push(this.onSelected('Isolate', (all) => this.isolate(all)))
+    if (hasSelected && hasVisible) {
+      menu.push(this.onEach('Hide Selected', (dbIds, model) => viewer.hide(dbIds, model)))
     }
+    if (hasSelected && hasHidden) {
+      menu.push(this.onEach('Show Selected', (dbIds, model) => viewer.show(dbIds, model)))
+    }
+    menu.push({ title: 'Show All Objects', target: () => viewer.showAll() })
+    if (hasSelected)
+      menu.push({ title: 'Focus', target: () => viewer.fitToView(true) }, this.clearSelection())
     return menu
   }
 
-  /** Selects what lies under the event, unless it is selected. Answers false when that is nothing. */
-  private selectAt(event: MouseEvent | GestureEvent): boolean {
+  /** What lies under the event. */
+  private hitAt({ target, clientX, clientY }: MouseEvent | GestureEvent) {
     const { viewer } = this
-    const { target, clientX, clientY } = event
     // A row of a panel also lies over the model, but is not about what is behind it.
     const isElsewhere = target instanceof Node && !viewer.canvasWrap.contains(target)
-    if (isElsewhere || clientX === undefined || clientY === undefined) return false
+    if (isElsewhere || clientX === undefined || clientY === undefined) return null
     const { left, top } = viewer.container.getBoundingClientRect()
-    const hit = viewer.impl.hitTest(clientX - left, clientY - top, false)
-    if (!hit?.dbId) return false
-    if (!viewer.getSelection().includes(hit.dbId)) viewer.select(hit.dbId)
-    return true
+    return viewer.impl.hitTest(clientX - left, clientY - top, false)
   }
 
-  /** Takes what is selected when it is chosen. */
-  private onSelected(title: string, act: (dbIds: number[]) => void): MenuItem {
+  /** What is selected already stays so, with all others. */
+  private select(dbId: number, model?: RenderModel): void {
+    const { viewer } = this
+    const isSelected = viewer
+      .getAggregateSelection()
+      .some((record) => record.model === model && record.selection.includes(dbId))
+    if (!isSelected) viewer.select(dbId, model)
+  }
+
+  private isolate(selected: Selected): void {
+    count('isolate_count')
+    this.viewer.impl.visibilityManager.isolateAmongAll(selected)
+  }
+
+  /** Takes what is selected when it is chosen, in all buildings. */
+  private onSelected(title: string, act: (selected: Selected) => void): MenuItem {
     return {
       title,
       target: () => {
-        const selection = this.viewer.getSelection()
+        const selected = this.viewer.getAggregateSelection().filter(({ model }) => !model.is2d())
         this.viewer.clearSelection()
-        act(selection)
+        act(selected)
       },
     }
+  }
+
+  private onEach(title: string, act: (dbIds: number[], model: RenderModel) => void): MenuItem {
+    return this.onSelected(title, (selected) => {
+      for (const { model, selection } of selected) act(selection, model)
+    })
   }
 
   private clearSelection(): MenuItem {
     return { title: 'Clear Selection', target: () => this.viewer.clearSelection() }
   }
 }
+
+type Selected = { model: RenderModel; selection: number[] }[]

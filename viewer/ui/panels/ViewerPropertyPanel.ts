@@ -71,11 +71,12 @@ export class ViewerPropertyPanel extends PropertyPanel {
     // Yes, no and some units are words among the values.
     this.stopTranslating = whenLanguageChanges(refresh)
 
-    this.currentModel = viewer.model
-    if (!viewer.model) return
-    this.currentNodeIds = viewer.getSelection()
-    this.isSelection = this.currentNodeIds.length > 0
-    if (!this.isSelection) this.currentNodeIds = viewer.getIsolatedNodes()
+    const { model } = viewer.impl
+    if (!model) return
+    const [selected] = viewer.getAggregateSelection()
+    this.isSelection = selected !== undefined
+    this.currentModel = selected?.model ?? model
+    this.currentNodeIds = selected?.selection ?? viewer.getIsolatedNodes()
   }
 
   override uninitialize(): void {
@@ -116,7 +117,7 @@ export class ViewerPropertyPanel extends PropertyPanel {
   }
 
   override showDefaultProperties(): void {
-    const { model } = this.viewer
+    const { model } = this.viewer.impl
     const root = model?.getRoot()
     this.isDirty = false
     if (root) {
@@ -132,7 +133,8 @@ export class ViewerPropertyPanel extends PropertyPanel {
   }
 
   override areDefaultPropertiesShown(): boolean {
-    return this.propertyNodeId === this.viewer.model?.getRoot()
+    const { model } = this.viewer.impl
+    return this.propertyNodeId === model?.getRoot() && (!model || this.currentModel === model)
   }
 
   override onCategoryClick(...click: Parameters<PropertyPanel['onCategoryClick']>): void {

@@ -9,6 +9,7 @@ import type {
   Q2DLoadOptions,
   Viewport2D,
 } from '../../shared/drawing'
+import { AREA_BORDER, LETTER_BORDER } from '../../shared/vertexLayout2D'
 import { InputStream } from '../InputStream'
 import { describeDrawing, listImages, pageScaleOf } from './describeDrawing'
 import { type Brush, MeshWriter } from './MeshWriter'
@@ -39,9 +40,6 @@ const MEMBERS = new Map<number, readonly string[]>([
   [st_font_def, ['name', 'fullName', 'flags', 'spacing', 'panose']],
 ])
 
-/** Border lines of filled polygons, in device pixels; the letters of texts get half of one. */
-const SMOOTHING = -1
-const TEXT_SMOOTHING = -0.5
 const NO_OBJECT = 0
 const FIRST_MADE_UP_ID = -2
 
@@ -270,7 +268,7 @@ export class DrawingReader {
     if (!(points instanceof Float64Array) || !(indices instanceof Float64Array)) return
     this.counts.numPolytriangles++
     this.counts.numTriangles += indices.length / 3
-    const lineWeight = this.open.at(-1)?.kind === st_text ? TEXT_SMOOTHING : SMOOTHING
+    const lineWeight = this.open.at(-1)?.kind === st_text ? LETTER_BORDER : AREA_BORDER
     this.writer.addPolytriangle(
       { points, indices, colors: colors instanceof Float64Array ? colors : undefined },
       { ...this.brush, lineWeight },

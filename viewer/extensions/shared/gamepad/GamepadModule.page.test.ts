@@ -24,11 +24,11 @@ function start(size = 10, worldUp = UPS.z, toolName = 'firstperson') {
   }
   const viewer = {
     impl: {
-      hitTestViewport: () => ({ dbId: 7, model: walker.viewer.model }),
+      hitTestViewport: () => ({ dbId: 7, model: walker.viewer.impl.model }),
       selector: { toggleSelection: note('toggle') },
+      visibilityManager: { getHiddenNodes: () => [] },
     },
     viewerState: kept,
-    getHiddenNodes: () => [],
     hide: note('hide'),
     showAll: note('showAll'),
     clearSelection: note('clear'),

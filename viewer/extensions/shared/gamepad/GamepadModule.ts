@@ -147,9 +147,10 @@ export class GamepadModule {
     hide: () => {
       const { viewer } = this
       const { dbId, model } = aimedObject(viewer) ?? {}
-      if (dbId === undefined || model !== viewer.model) return
-      if (viewer.getHiddenNodes().includes(dbId)) viewer.show(dbId)
-      else viewer.hide(dbId)
+      if (dbId === undefined) return
+      const isHidden = viewer.impl.visibilityManager.getHiddenNodes(model).includes(dbId)
+      if (isHidden) viewer.show(dbId, model)
+      else viewer.hide(dbId, model)
     },
     keepView: () => this.savepoints.keep(),
     previousView: () => this.savepoints.go(-1),
