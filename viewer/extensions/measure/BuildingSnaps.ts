@@ -1,5 +1,6 @@
 import type { HitRecord } from '../../engine/Picking'
-import { Box3, Matrix3, type Matrix4, Vector3 } from '../../foundation/three'
+import { Box3, Matrix3, Matrix4, Vector3, type Vector4 } from '../../foundation/three'
+import { MESH_VISIBLE } from '../../scene/flags'
 import type { JovBufferGeometry } from '../../scene/JovBufferGeometry'
 import type { RenderModel } from '../../scene/RenderModel'
 import type { TopologyItem, TopologyPart } from '../../shared/modelPackage'
@@ -23,6 +24,8 @@ export interface Snap extends Pick {
   model: RenderModel
   /** The object, in a building. */
   node?: number
+  /** What was hit of a building, and where that is in the part's own coordinates. */
+  part?: { fragId: number; place: Vector3 }
   /** The part of a drawing's sheet. */
   viewport?: number
 }
@@ -46,6 +49,7 @@ const box = new Box3()
 const start = new Vector3()
 const end = new Vector3()
 const foot = new Vector3()
+const matrixNow = new Matrix4()
 
 /**
  * Finds the corner, edge or face of a building under the pointer. Keeps the latest face and edge, so that moving on
@@ -61,7 +65,8 @@ export class BuildingSnaps {
     const found = part && hit && this.faceAt(part, hit)
     if (!model || !found) return null
     const { face, isCurved } = found
-    const snap = { model, at, node: dbId }
+    const place = at.clone().applyMatrix4(part.matrix.clone().invert())
+    const snap = { model, at, node: dbId, part: { fragId: part.fragId, place } }
     const edge = face.outline
       ? outlineEdgeNear(face.outline, at, reach)
       : this.edgeNear(part, dbId, at, reach)
@@ -130,6 +135,17 @@ export class BuildingSnaps {
     }
     return this.latestEdge?.edge ?? null
   }
+}
+
+/** Whether a pick can still be seen where it was made: its part may have been hidden, cut or moved. */
+export function isInPlace({ model, at, part }: Snap, cuts: readonly Vector4[]): boolean {
+  if (!part) return true
+  const fragments = model.getFragmentList()
+  const slack = SNAP_PRECISION / model.getUnitScale()
+  if (!fragments.isFlagSet(part.fragId, MESH_VISIBLE) || fragments.isFragOff(part.fragId)) return false
+  if (cuts.some(({ x, y, z, w }) => x * at.x + y * at.y + z * at.z + w > slack)) return false
+  fragments.getWorldMatrix(part.fragId, matrixNow)
+  return start.copy(part.place).applyMatrix4(matrixNow).distanceTo(at) < slack
 }
 
 /** The scene has one mesh for all parts, which the next question refills. */

@@ -135,6 +135,14 @@ export class Indicator {
     }
   }
 
+  /** Whatever there is to show. */
+  setVisible(isVisible: boolean): void {
+    if (!this.marks || isVisible === this.marks.result.visible) return
+    for (const group of Object.values(this.marks)) group.visible = isVisible
+    this.labels.setVisible(isVisible)
+    this.viewer.impl.redrawOverlays()
+  }
+
   hide(): void {
     this.hideClick('first')
     this.hideClick('second')

@@ -34,6 +34,7 @@ const eye = new Vector3()
 /** Small texts over the picture that stay with points of the model. */
 export class Labels {
   private readonly labels = new Map<LabelName, Label>()
+  private isVisible = true
 
   constructor(private readonly viewer: Viewer3D) {}
 
@@ -69,9 +70,9 @@ export class Labels {
     for (const name of Object.keys(LABELS) as LabelName[]) {
       const label = this.labels.get(name)
       if (!label?.isShown) continue
-      const isInFront = this.isInFront(label.anchor)
-      label.element.classList.toggle('visible', isInFront)
-      if (!isInFront) continue
+      const isSeen = this.isVisible && this.isInFront(label.anchor)
+      label.element.classList.toggle('visible', isSeen)
+      if (!isSeen) continue
       const box = { ...this.pointOf(label.anchor), width: label.width, height: label.height }
       for (const other of placed) box.left += stepAside(box, other)
       placed.push(box)
@@ -79,9 +80,15 @@ export class Labels {
     }
   }
 
+  setVisible(isVisible: boolean): void {
+    this.isVisible = isVisible
+    this.place()
+  }
+
   release(): void {
     for (const label of this.labels.values()) label.element.remove()
     this.labels.clear()
+    this.isVisible = true
   }
 
   private make(name: LabelName): Label {

@@ -7,6 +7,7 @@ import { mouse, touch } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
 import { type Box3, Matrix4, Vector3 } from '../../foundation/three'
 import type { GuiViewer3D } from '../../full'
+import type { RenderModel } from '../../scene/RenderModel'
 import type { MeasureExtension } from './MeasureExtension'
 import type { MeasureTool } from './MeasureTool'
 
@@ -93,6 +94,34 @@ test('two clicks on corners give their distance, in the unit, precision and lang
   await setLanguage('zh-HANS')
   expect([inPanel('measure-pick'), ...figures()]).toEqual(['顶点', '~ 5 m', '~ 5 m'])
   await setLanguage('en')
+})
+
+test('marks go with what was measured, and come back with it', async () => {
+  await click(LOW())
+  await click(HIGH())
+  const { impl } = viewer
+  const changes: [what: string, change: () => void, undo: () => void][] = [
+    ['hidden', () => viewer.hide(2), () => viewer.showAll()],
+    [
+      'cut',
+      () => viewer.setCutPlanes([{ x: 0, y: 0, z: 1, w: -inBlock(0, 0, 1).z }]),
+      () => viewer.setCutPlanes(),
+    ],
+    ['moved', () => moveBlock(1), () => moveBlock(0)],
+  ]
+  const moveBlock = (by: number) => {
+    const block = impl.getFragmentProxy(viewer.model as RenderModel, 0)
+    block.position = new Vector3(by, 0, 0)
+    block.updateAnimTransform()
+    impl.sceneUpdated(true)
+  }
+  await expect.poll(label).toMatch('5')
+  for (const [what, change, undo] of changes) {
+    change()
+    await expect.poll(label, { message: what }).toBeUndefined()
+    undo()
+    await expect.poll(label, { message: what }).toMatch('5')
+  }
 })
 
 test('what each input does', async () => {

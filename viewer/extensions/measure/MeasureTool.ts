@@ -5,7 +5,7 @@ import type { RenderModel } from '../../scene/RenderModel'
 import { MODEL_ROOT_LOADED_EVENT, MODEL_UNLOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
 import { MEASURE } from '../../tools/ToolStack'
-import type { Snap } from './BuildingSnaps'
+import { isInPlace, type Snap } from './BuildingSnaps'
 import crosshair from './crosshair.png?inline'
 import { Indicator } from './Indicator'
 import { MeasuredPair } from './MeasuredPair'
@@ -40,6 +40,8 @@ export class MeasureTool extends MeasuredPair implements Tool {
   /** Where a button went down that may become a click; the way to a click is no movement. */
   private pressedAt: { x: number; y: number } | null = null
   private isDragging = false
+  /** Of the scene, when it was last asked whether the picks are still there. */
+  private seenVersion = -1
 
   constructor(viewer: Viewer3D) {
     super(viewer)
@@ -126,10 +128,21 @@ export class MeasureTool extends MeasuredPair implements Tool {
     this.indicator.redraw()
   }
 
+  /** Marks vanish with what they belong to, and come back with it. */
+  update(): boolean {
+    const { impl } = this.viewer
+    if (impl.sceneVersion === this.seenVersion) return false
+    this.seenVersion = impl.sceneVersion
+    const cuts = impl.getCutPlanes()
+    this.indicator.setVisible([this.first, this.second].every((pick) => !pick || isInPlace(pick, cuts)))
+    return false
+  }
+
   // --- Picks --------------------------------------------------------------------------------------------------
 
   clearMeasurement(): void {
     this.first = this.second = null
+    this.seenVersion = -1
     this.forgetResult()
     this.waitsFor = FIRST_PICK
     this.keepToViewport()
@@ -140,6 +153,7 @@ export class MeasureTool extends MeasuredPair implements Tool {
 
   clearRubberBand(): void {
     this.second = null
+    this.seenVersion = -1
     this.indicator.hideClick('second')
   }
 

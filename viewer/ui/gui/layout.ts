@@ -62,10 +62,11 @@ export function keepPanelsInside(gui: GuiViewer3D, panels: DockingPanel[], area:
       width: Math.min(Math.round(rect.width), width),
       height: Math.min(Math.round(rect.height), height),
     }
-    const { style, dockRight, dockBottom } = container
+    const { style, dockRight, dockBottom, isAside } = container
     if (own.width < Math.round(rect.width)) style.width = `${own.width}px`
     if (own.height < Math.round(rect.height)) style.height = `${own.height}px`
-    if (dockRight || Math.round(rect.left - left) + own.width > width) style.left = `${width - own.width}px`
+    const isAtEdge = dockRight && !isAside
+    if (isAtEdge || Math.round(rect.left - left) + own.width > width) style.left = `${width - own.width}px`
     if (dockBottom || Math.round(rect.top - top) + own.height > height) {
       style.top = `${Math.max(0, height - own.height)}px`
     }

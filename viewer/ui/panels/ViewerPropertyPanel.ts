@@ -168,8 +168,7 @@ export class ViewerPropertyPanel extends PropertyPanel {
     const place = besidePoint(panel, { x, y }, viewer.canvas.getBoundingClientRect())
     if (!place) return
     if ('left' in place) {
-      container.style.left = `${place.left}px`
-      container.dockRight = false
+      this.stepAside(place.left)
     } else {
       container.style.top = `${place.top}px`
       container.dockBottom = false

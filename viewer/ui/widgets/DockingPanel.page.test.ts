@@ -44,7 +44,7 @@ test('a panel sticks to the edges, and finds the right one again when its parent
   expect(panel.container).toMatchObject({ dockRight: false })
 })
 
-test('the next panel opens beside the first one, or in the other half of a phone', async () => {
+test('the next panel opens at the other edge, beside the first one or in the other half of a phone, and alone at its own', async () => {
   const first = await openPanel()
   const second = new DockingPanel(parent, 'second', 'Measure')
   for (const { container } of [first, second]) container.dockRight = true
@@ -55,8 +55,16 @@ test('the next panel opens beside the first one, or in the other half of a phone
   }
   expect(reopen()).toEqual([
     [500, 0],
-    [190, 0],
+    [0, 0],
   ])
+  const left = new DockingPanel(parent, 'left', 'Structure')
+  left.setVisible(true)
+  expect(reopen()[1]).toEqual([190, 0])
+  left.uninitialize()
+  first.setVisible(false)
+  second.setVisible(false)
+  second.setVisible(true)
+  expect(placeOf(second)).toEqual([500, 0])
 
   parent.style.cssText = 'position:relative;width:375px;height:600px;container-type:inline-size'
   const [[, lower], [, upper]] = reopen()

@@ -31,6 +31,8 @@ export type PanelElement = HTMLDivElement & {
   /** Held to the right and the lower edge of the bounds. */
   dockRight: boolean
   dockBottom: boolean
+  /** Until it is closed the panel leaves its edge to others, or shows what it would cover there. */
+  isAside: boolean
   /** The style's size when the panel was last hidden, as "300px" or empty. */
   lastWidth: string
   lastHeight: string
@@ -75,7 +77,7 @@ export class DockingPanel {
   constructor(parent: HTMLElement, id: string, title: string, options?: PanelOptions, early?: object) {
     Object.assign(this, early)
     this.parentContainer = parent
-    const docking = { dockRight: false, dockBottom: false, lastWidth: '', lastHeight: '' }
+    const docking = { dockRight: false, dockBottom: false, isAside: false, lastWidth: '', lastHeight: '' }
     this.container = Object.assign(element('div', 'dockingPanel'), docking)
     this.container.id = id
     this.titleLabel = title
@@ -118,6 +120,7 @@ export class DockingPanel {
     const { container } = this
     const { style } = container
     if (show) {
+      container.isAside = false
       const { width, height } = this.getContainerBoundingRect()
       const sizeOf = (last: string, inline: string, rendered: number) =>
         Number.parseInt(last || inline, 10) || rendered || DEFAULT_SIZE
@@ -154,7 +157,10 @@ export class DockingPanel {
     return getComputedStyle(this.container).getPropertyValue('--is-column') !== ''
   }
 
-  /** Panels that are open stay where they are: the next one goes beside them, or into the other half of a phone. */
+  /**
+   * Panels that are open stay where they are: the next one goes to the other edge of the viewer, or beside them where that
+   * is taken, or into the other half of a phone.
+   */
   private findRoom(): void {
     const { container } = this
     container.classList.remove('onTop')
@@ -168,10 +174,20 @@ export class DockingPanel {
     if (!container.dockRight) return
     const own = container.getBoundingClientRect()
     const inTheWay = others.filter((other) => overlap(own, other.getBoundingClientRect()))
-    const left = Math.min(...inTheWay.map(({ offsetLeft }) => offsetLeft)) - GAP - own.width
-    if (inTheWay.length === 0 || left < 0) return
-    container.style.left = `${left}px`
-    container.dockRight = false
+    if (inTheWay.length === 0) return
+    const isEdgeFree = others.every(
+      ({ offsetLeft, offsetTop, offsetHeight }) =>
+        offsetLeft >= own.width ||
+        offsetTop >= container.offsetTop + own.height ||
+        offsetTop + offsetHeight <= container.offsetTop,
+    )
+    const beside = Math.min(...inTheWay.map(({ offsetLeft }) => offsetLeft)) - GAP - own.width
+    if (isEdgeFree || beside >= 0) this.stepAside(isEdgeFree ? 0 : beside)
+  }
+
+  protected stepAside(left: number): void {
+    this.container.style.left = `${left}px`
+    this.container.isAside = true
   }
 
   /** For sheets. Where another one has the other half, this one stays. */

@@ -38,6 +38,7 @@ export function dragPanel(panel: DockingPanel, press: MouseEvent | TouchEvent): 
     y = placed.y
     container.dockRight = placed.dockRight
     container.dockBottom = placed.dockBottom
+    container.isAside = false
     container.style.left = `${x}px`
     container.style.top = `${y}px`
     container.style.maxWidth = `${bounds.width - x}px`
