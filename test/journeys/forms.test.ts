@@ -84,7 +84,7 @@ test('a form outlives the back key, a picker, an upload, a lost network and a re
   await phone.context().setOffline(false)
   await servers.disturb({ name: 'addTask', fields: { projectno }, reply: { success: false } })
   await send.tap()
-  await expect.poll(async () => (await servers.heard('addTask', { projectno })).length).toBe(1)
+  await answer(phone, '操作失败')
   await send.tap()
   await answer(phone, '成功')
 

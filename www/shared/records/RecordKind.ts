@@ -3,7 +3,7 @@ import type { ActionName, Id, ReplyOf } from '../requests/actions'
 import type { Fields } from '../requests/fGetData'
 
 /** Actions that answer records. */
-type ListAction = {
+export type ListAction = {
   [Name in ActionName]: ReplyOf<Name> extends { dataList: unknown } ? Name : never
 }[ActionName]
 
@@ -47,6 +47,8 @@ export interface DetailField<Row> {
 }
 
 export interface DetailPage<Row> {
+  /** Whether nobody may change the record any more. */
+  isClosed?(row: Row): boolean
   firstTitle: string
   /** Title next to the project's name. Without it the first one stays. */
   title?(row: Row): string
@@ -81,14 +83,16 @@ export type FormField = TextField | MomentField
 /** What the user fills in to add or change something. */
 export interface Form {
   action: ActionName
+  /** Where a new entry will stand. Without it the form changes what is there already. */
+  list?: Source
   /** Sent beside the fields. */
   also: Fields
   fields: FormField[]
   submit: string
   /** Alert after a success. */
   done?: string
-  /** Alert after a refusal that came with this message. Without it nothing is said. */
-  refused?(message: string | undefined): string | undefined
+  /** Alert after a refusal that came with this message. Without it the message itself. */
+  refused?(message: string | undefined): string
 }
 
 export interface AddPage {

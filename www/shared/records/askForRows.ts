@@ -1,20 +1,35 @@
 import { showToast } from '../dialogs/dialogs'
 import { myMessage } from '../people/session'
+import type { ReplyOf } from '../requests/actions'
 import { type Fields, fGetData } from '../requests/fGetData'
-import type { Page } from '../requests/replies'
+import type { Page, Received } from '../requests/replies'
 import type { Tell } from '../requests/upToDate'
-import type { Source } from './RecordKind'
+import { lookAtRows } from '../sending/sentEntries'
+import type { ListAction, Source } from './RecordKind'
 
 /** Asks for one page of records, counted from 1. Nothing after a failure or a refusal, which the user then knows of. */
 export async function askForRows<Row>(
-  { action, query, pageSize }: Source,
+  source: Source,
   page: number,
   also: Fields = {},
   tell?: Tell,
 ): Promise<Page<Row> | undefined> {
-  const part = pageSize && { pageindex: page, pagesize: pageSize }
-  const reply = await fGetData(action, { ...query, ...part, ...also, projectno: myMessage.projectNo }, tell)
+  const reply = await askForPage(source, page, also, tell)
   if (reply?.success === false) showToast(reply.message)
   else if (reply) return reply.dataList as unknown as Page<Row>
   return undefined
+}
+
+/** The same for whoever tells of a refusal in another way, or not at all. */
+export async function askForPage(
+  source: Source,
+  page: number,
+  also: Fields,
+  tell?: Tell,
+): Promise<ReplyOf<ListAction> | null> {
+  const { action, query, pageSize } = source
+  const part = pageSize && { pageindex: page, pagesize: pageSize }
+  const reply = await fGetData(action, { ...query, ...part, ...also, projectno: myMessage.projectNo }, tell)
+  if (reply) lookAtRows(source, reply.dataList.content as unknown as Received[])
+  return reply
 }

@@ -1,7 +1,7 @@
 import type { FieldRule } from '../forms/fieldRules'
 import { myMessage } from '../people/session'
 import { gxsj } from '../photos/loadTime'
-import type { CapitalRecord, CostRecord, TaskRecord } from '../requests/actions'
+import { type CapitalRecord, type CostRecord, sameId, type TaskRecord } from '../requests/actions'
 import type { RecordKind } from './RecordKind'
 
 /** What the server calls each kind of task, and what adding one is called. */
@@ -41,6 +41,7 @@ function tasksOf(type: string): RecordKind<TaskRecord> {
     detail: {
       firstTitle: '项目：列表',
       title: ({ type }) => `${type}详情`,
+      isClosed: ({ isRead }) => sameId(isRead, 1),
       fields: [
         { label: `${type}名称`, of: 'title', as: 'title' },
         { label: `${type}内容`, of: 'content', as: 'content', input: 'area' },
@@ -130,7 +131,6 @@ export const capital: RecordKind<CapitalRecord> = {
       ],
       submit: '上传资金任务',
       done: '修改成功',
-      refused: (message) => message,
     },
   },
 }

@@ -24,6 +24,7 @@ const notEmpty: FieldRule = { empty: '不能为空' }
 
 export const newSupplier: Form = {
   action: 'addSupplier',
+  list: suppliers.source,
   also: { projectno, userid },
   fields: [
     { as: 'name', hint: '填写供应商名称', rule: notEmpty },
@@ -48,13 +49,13 @@ export function changedSupplier(id: Id): Form {
     ],
     submit: SUBMIT,
     done: '修改成功',
-    refused: (message) => message,
   }
 }
 
 export function newCommitment(supplierid: Id): Form {
   return {
     action: 'addPromise',
+    list: commitments(supplierid).source,
     also: { projectno, userid, supplierid },
     fields: [
       { as: 'title', hint: '填写供货名称', rule: filled },

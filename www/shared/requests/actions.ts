@@ -57,8 +57,6 @@ export interface Uploaded {
   name: string
   mobile: string
   userId: Id
-  /** 1 closes the record to further changes. */
-  isRead?: Id
 }
 
 export interface TaskRecord extends Uploaded {
@@ -69,6 +67,8 @@ export interface TaskRecord extends Uploaded {
   remark: string
   /** Photo addresses joined by ",". */
   images?: string
+  /** 1 closes the record to further changes. */
+  isRead?: Id
 }
 
 export interface CapitalRecord extends Uploaded {

@@ -2,21 +2,42 @@ import 'vant/es/popup/index.css'
 import 'vant/es/toast/index.css'
 import { Toast } from 'vant'
 import { h } from 'vue'
+import { lockPage } from '../wayBack/layers'
 import { openLayer } from '../wayBack/openLayer'
 
 /** Milliseconds that nobody notices. */
 const UNNOTICED = 300
 
-/** Says for as long as it takes that something is being sent, or what else the user waits for. */
-export async function saySending<Reply>(sending: Promise<Reply>, message = '正在提交...'): Promise<Reply> {
-  let close = () => {}
+/** Says for as long as it takes that something is being sent. The back key waits for it, as for an upload. */
+export function saySending<Reply>(sending: Promise<Reply>): Promise<Reply> {
+  return whileWaiting(sending, () => {
+    const unlock = lockPage()
+    const hide = say('正在提交...')
+    return () => {
+      unlock()
+      hide()
+    }
+  })
+}
+
+export function sayLoading<Reply>(answer: Promise<Reply>): Promise<Reply> {
+  return whileWaiting(answer, () => say('正在加载...'))
+}
+
+function say(message: string): () => void {
+  return openLayer(() => h(Toast, { show: true, message, duration: 0, position: 'top', role: 'status' }))
+}
+
+/** Calls `begin` once somebody notices that they wait, and what it answers when the reply is there. */
+async function whileWaiting<Reply>(reply: Promise<Reply>, begin: () => () => void): Promise<Reply> {
+  let end = () => {}
   const timer = setTimeout(() => {
-    close = openLayer(() => h(Toast, { show: true, message, duration: 0, position: 'top', role: 'status' }))
+    end = begin()
   }, UNNOTICED)
   try {
-    return await sending
+    return await reply
   } finally {
     clearTimeout(timer)
-    close()
+    end()
   }
 }

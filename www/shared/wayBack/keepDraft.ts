@@ -1,18 +1,18 @@
 import { type Reactive, reactive, watch } from 'vue'
-import { myMessage } from '../people/session'
-import { recall, remember, visit } from './pageHistory'
+import { owner, recall, remember, visit } from './pageHistory'
 
 /** Under this name a page finds the drafts that an earlier visit has left to it. */
-const LEFT = `left ${myMessage.projectNo} ${location.href}`
+const LEFT = `left ${owner} ${location.href}`
 
-const PREFIX = recall<string>('drafts') ?? takeOver()
+/** Names all that is being filled in on this page: the drafts begin with it. */
+export const drafts = recall<string>('drafts') ?? takeOver()
 
 /** Whoever then leaves the page without sending anything begins anew. */
 function takeOver(): string {
-  const prefix = sessionStorage.getItem(LEFT) ?? `draft ${visit} `
+  const name = sessionStorage.getItem(LEFT) ?? `draft ${visit} `
   sessionStorage.removeItem(LEFT)
-  remember('drafts', prefix)
-  return prefix
+  remember('drafts', name)
+  return name
 }
 
 /**
@@ -20,11 +20,11 @@ function takeOver(): string {
  * when somebody returns: all of it is back then. No place for a password, since it is stored as it was typed.
  */
 export function keepDraft<Values extends object>(name: string, blank: Values): Reactive<Values> {
-  const kept: Partial<Values> = JSON.parse(sessionStorage.getItem(PREFIX + name) ?? '{}')
+  const kept: Partial<Values> = JSON.parse(sessionStorage.getItem(drafts + name) ?? '{}')
   const values = reactive({ ...blank, ...kept })
   watch(values, () => {
     try {
-      sessionStorage.setItem(PREFIX + name, JSON.stringify(values))
+      sessionStorage.setItem(drafts + name, JSON.stringify(values))
     } catch {
       // The storage is full. The form works as before, and begins anew if the page is thrown away.
     }
@@ -37,11 +37,12 @@ export function keepDraft<Values extends object>(name: string, blank: Values): R
  * as it was when they come to send it again.
  */
 export function leaveDrafts(): void {
-  sessionStorage.setItem(LEFT, PREFIX)
+  sessionStorage.setItem(LEFT, drafts)
 }
 
-/** For a page whose form has been sent. */
-export function forgetDrafts(): void {
-  sessionStorage.removeItem(LEFT)
-  for (const key of Object.keys(sessionStorage)) if (key.startsWith(PREFIX)) sessionStorage.removeItem(key)
+/** For a page whose form has been sent: this one, or the one whose drafts are named. */
+export function forgetDrafts(named = drafts): void {
+  for (const [key, value] of Object.entries(sessionStorage)) {
+    if (key.startsWith(named) || value === named) sessionStorage.removeItem(key)
+  }
 }

@@ -16,7 +16,8 @@ interface Entry {
   shown?: Record<string, unknown>
 }
 
-const owner = `${myMessage.id} ${myMessage.projectNo}`
+/** Who is signed in, and where they work. */
+export const owner = `${myMessage.id} ${myMessage.projectNo}`
 const entry = (): Entry => history.state ?? {}
 
 const own = entry().owner === owner ? entry() : {}

@@ -1,0 +1,137 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Locator, Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { answer, choose, enterProject, openPhone, pickPhotos, pressBack, servers } from './phone'
+
+async function phoneOfMember() {
+  const { projectNo, members } = await servers.addProject({
+    projectName: '断线测试',
+    members: [{ name: '孙丽' }],
+    tasks: [{ title: '放线' }],
+    suppliers: [{ name: '东源' }],
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  return { phone, projectno: projectNo }
+}
+
+/** From the next request of this action on nothing reaches the phone, until the answered function is called. */
+async function killLine(phone: Page, action: string, { isStored = true } = {}): Promise<() => void> {
+  let line: 'well' | 'dead' | 'revived' = 'well'
+  await phone.route(/\/functions\?/, async (route) => {
+    if (line === 'well' && route.request().url().includes(`action=${action}&`)) {
+      line = 'dead'
+      if (isStored) await route.fetch()
+      // Time for a user to press a key.
+      await sleep(1000)
+      return route.abort().catch(() => {})
+    }
+    return line === 'dead' ? route.abort() : route.continue()
+  })
+  return () => {
+    line = 'revived'
+  }
+}
+
+const FINDING_OUT = '正在确认是否已提交'
+const TITLE = '六层柱'
+
+async function fillTask(phone: Page): Promise<Locator> {
+  await phone.goto('/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6')
+  await phone.getByRole('button', { name: '进度任务上传' }).tap()
+  await phone.getByPlaceholder('进度名称').fill(TITLE)
+  await phone.getByPlaceholder('进度内容').fill('浇筑完成\n明日拆模')
+  await pickPhotos(phone, phone.getByRole('button', { name: '选择图片' }), '拍照', ['www/icon.png'])
+  await phone.locator('#Loading_addimg').waitFor({ state: 'detached' })
+  await choose(phone, '选择开始日期', '选择开始时刻', '选择结束日期', '选择结束时刻')
+  return phone.getByRole('button', { name: '进度任务上传' })
+}
+
+async function fillCapital(phone: Page): Promise<Locator> {
+  await phone.goto('/view/capital.html')
+  await phone.getByRole('button', { name: '上传资金事项' }).tap()
+  await phone.getByPlaceholder('资金任务名称').fill(TITLE)
+  await phone.getByPlaceholder('资金往来公司名称').fill('安固')
+  await phone.getByPlaceholder('金额').fill('186400')
+  await choose(phone, '选择日期', '选择时刻')
+  return phone.getByRole('button', { name: '上传资金任务' })
+}
+
+async function fillCommitment(phone: Page): Promise<Locator> {
+  await phone.goto('/view/supplier.html')
+  await phone.getByRole('link', { name: '东源' }).tap()
+  await phone.getByRole('button', { name: '添加履约情况' }).tap()
+  await phone.getByPlaceholder('填写供货名称').fill(TITLE)
+  await phone.getByPlaceholder('填写进货评价').fill('准时')
+  await choose(phone, '选择开始日期', '选择开始时刻')
+  return phone.getByRole('button', { name: /^提\s+交$/ })
+}
+
+test.each<[way: string, go: (phone: Page, reviveLine: () => void) => Promise<unknown>]>([
+  ['waits', (phone) => phone.getByText(FINDING_OUT).waitFor()],
+  [
+    'presses back',
+    async (phone) => {
+      await phone.getByText('正在提交...').waitFor()
+      // As during an upload, this leads nowhere.
+      await pressBack(phone)
+      await phone.getByText(FINDING_OUT).waitFor()
+      await pressBack(phone)
+    },
+  ],
+  [
+    'comes back to a page that was thrown away',
+    async (phone, reviveLine) => {
+      await phone.getByText('正在提交...').waitFor()
+      reviveLine()
+      await phone.reload()
+    },
+  ],
+])('an entry is stored once when its reply is lost and the user %s', async (_, go) => {
+  for (const [action, fill] of [
+    ['addTask', fillTask],
+    ['addCapitalTask', fillCapital],
+    ['addPromise', fillCommitment],
+  ] as const) {
+    const { phone, projectno } = await phoneOfMember()
+    const send = await fill(phone)
+    const reviveLine = await killLine(phone, action)
+    await send.tap()
+    await go(phone, reviveLine)
+    reviveLine()
+    const entry = phone.getByRole('link', { name: TITLE })
+    // Whoever is still at the form hears of it there.
+    const success = phone.getByRole('dialog').filter({ hasText: '成功' })
+    await entry.or(success).first().waitFor()
+    if (await success.isVisible()) await answer(phone, '成功')
+    await entry.waitFor()
+    expect(await servers.heard(action, { projectno })).toHaveLength(1)
+  }
+})
+
+test('an entry that never arrived is sent again, also when it is like one that stands there', async () => {
+  const { phone, projectno } = await phoneOfMember()
+  const entries = phone.getByRole('link', { name: TITLE })
+  await (await fillCapital(phone)).tap()
+  await answer(phone, '修改成功')
+  await entries.waitFor()
+
+  const send = await fillCapital(phone)
+  const reviveLine = await killLine(phone, 'addCapitalTask', { isStored: false })
+  await send.tap()
+  await phone.getByText(FINDING_OUT).waitFor()
+  await phone.getByLabel('返回').tap()
+  reviveLine()
+  await phone.getByText(`“${TITLE}”没有提交成功`).waitFor()
+  expect(await entries.count()).toBe(1)
+
+  const add = phone.getByRole('button', { name: '上传资金事项' })
+  await add.tap()
+  await phone.getByText('上次没有提交成功').waitFor()
+  await send.tap()
+  await answer(phone, '修改成功')
+  await expect.poll(() => entries.count()).toBe(2)
+  await add.tap()
+  await expect.poll(() => phone.getByPlaceholder('资金任务名称').inputValue()).toBe('')
+  expect(await servers.heard('addCapitalTask', { projectno })).toHaveLength(2)
+})

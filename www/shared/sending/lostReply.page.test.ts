@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { capital } from '../records/kinds'
+import { runtime } from '../runtime/runtime'
+import { findOut } from './lostReply'
+import { lookAtRows, noteEntry, type SentEntry, settleEntry } from './sentEntries'
+
+const list = capital.source
+const fields = { title: '水泥', money: '-500', time: '2026-03-09 07:05' }
+const row = (id: number, other = {}) => ({ id, ...fields, ...other })
+
+beforeEach(() => {
+  sessionStorage.clear()
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** Rows of the list from that second on; none while the line is dead. */
+type Course = [second: number, rows: object[] | undefined][]
+
+test.each<[name: string, before: object[], course: Course, isStored: boolean, second: number]>([
+  ['is there at once', [row(1)], [[0, [row(2), row(1)]]], true, 0],
+  [
+    'is on a later page',
+    [row(1)],
+    [[0, [...Array.from({ length: 100 }, (_, id) => ({ id: id + 9 })), row(2)]]],
+    true,
+    0,
+  ],
+  ['is like one that stood there before', [row(1)], [[0, [row(1)]]], false, 10],
+  ['is like one that somebody has made from another', [row(1, { money: '5' })], [[0, [row(1)]]], false, 10],
+  [
+    'arrives after a while',
+    [],
+    [
+      [0, []],
+      [4, [row(2)]],
+    ],
+    true,
+    6,
+  ],
+  [
+    'was stuck as long as the line was dead',
+    [],
+    [
+      [0, undefined],
+      [40, []],
+      [75, [row(2)]],
+    ],
+    true,
+    75,
+  ],
+  [
+    'never arrives',
+    [],
+    [
+      [0, undefined],
+      [40, []],
+    ],
+    false,
+    80,
+  ],
+])('an entry whose reply is lost %s', async (_, before, course, isStored, second) => {
+  lookAtRows(list, before as never)
+  const start = Date.now()
+  const seconds = () => (Date.now() - start) / 1000
+  vi.spyOn(runtime, 'get').mockImplementation(async (address) => {
+    const rows = course.filter(([from]) => from <= seconds()).at(-1)?.[1]
+    if (!rows) throw new Error('The line is dead.')
+    const query = new URL(address).searchParams
+    const size = Number(query.get('pagesize'))
+    const from = (Number(query.get('pageindex')) - 1) * size
+    const dataList = { content: rows.slice(from, from + size), totalPages: Math.ceil(rows.length / size) }
+    return { status: 200, text: JSON.stringify({ success: true, dataList }) }
+  })
+  const result = findOut(noteEntry(list, fields) as SentEntry).then((answer) => [answer, seconds()])
+  await vi.runAllTimersAsync()
+  expect(await result).toEqual([isStored, expect.closeTo(second, -1)])
+})
+
+test('of two that are the same word for word, a row stands first for the one that the server has confirmed', async () => {
+  settleEntry(noteEntry(list, fields) as SentEntry, { fate: 'stored' })
+  const lost = noteEntry(list, fields) as SentEntry
+  const rows = [row(1)]
+  vi.spyOn(runtime, 'get').mockImplementation(async () => ({
+    status: 200,
+    text: JSON.stringify({ success: true, dataList: { content: rows, totalPages: 1 } }),
+  }))
+  const first = findOut(lost)
+  await vi.runAllTimersAsync()
+  expect(await first).toBe(false)
+  rows.unshift(row(2))
+  expect(await findOut(lost)).toBe(true)
+})

@@ -1,0 +1,99 @@
+import type { Source } from '../records/RecordKind'
+import type { Fields } from '../requests/fGetData'
+import type { Received } from '../requests/replies'
+import { randomHex } from '../runtime/deviceId'
+import { drafts, forgetDrafts } from '../wayBack/keepDraft'
+import { owner } from '../wayBack/pageHistory'
+import { isSameEntry } from './isSameEntry'
+
+/**
+ * A new entry of any kind, noted before it leaves the phone. The server takes no key by which it would know an entry
+ * again: when its reply is lost, only the list in which it will stand can tell what became of it.
+ */
+export interface SentEntry {
+  id: string
+  /** The drafts of its form's page, which go when it turns out to be stored. */
+  drafts: string
+  list: Source
+  fields: Fields
+  /** Milliseconds since 1970, as below. */
+  time: number
+  /** A list that was asked then, or later, and lacks it proves that it isn't stored. */
+  provenFrom?: number
+  /** "stored" when the server has said so, and "missing" when its list has. */
+  fate: 'unknown' | 'missing' | 'stored'
+}
+
+const KEY = `sent ${owner}`
+const nameOf = ({ action, query }: Source) => `${action} ${JSON.stringify(query)}`
+
+const read = <Value>(key: string): Value[] => JSON.parse(sessionStorage.getItem(key) ?? '[]')
+const write = (key: string, values: unknown[]) => sessionStorage.setItem(key, JSON.stringify(values))
+
+/** Nothing when the phone has no room for it. */
+export function noteEntry(list: Source, fields: Fields): SentEntry | undefined {
+  const entry: SentEntry = { id: randomHex(8), drafts, list, fields, time: Date.now(), fate: 'unknown' }
+  const earlier = lostEntry(list)
+  try {
+    write(KEY, [...read<SentEntry>(KEY).filter(({ id }) => id !== earlier?.id), entry])
+    return entry
+  } catch {
+    return undefined
+  }
+}
+
+/** Keeps what has become known of an entry. Nothing when that is of no use any more. */
+export function settleEntry({ id }: SentEntry, known?: Partial<SentEntry>): void {
+  const entries = read<SentEntry>(KEY)
+  write(
+    KEY,
+    entries.flatMap((entry) => (entry.id !== id ? entry : known ? { ...entry, ...known } : [])),
+  )
+}
+
+export function isNoted({ id }: SentEntry): boolean {
+  return read<SentEntry>(KEY).some((entry) => entry.id === id)
+}
+
+export type LostEntry = SentEntry & { fate: 'unknown' | 'missing' }
+
+/** Entries for this list whose reply is missing. */
+export function lostEntries(list: Source): LostEntry[] {
+  return read<SentEntry>(KEY).filter(
+    (entry): entry is LostEntry => entry.fate !== 'stored' && nameOf(entry.list) === nameOf(list),
+  )
+}
+
+/** The one that this page's form has sent. */
+export function lostEntry(list: Source): LostEntry | undefined {
+  return lostEntries(list).find((entry) => entry.drafts === drafts)
+}
+
+/**
+ * Hears of all rows that the server sends, and looks at each once: what stood in the list before an entry was sent isn't
+ * that entry, however like it. And each row stands for one entry, first for one that the server has confirmed: two
+ * deliveries on one day can be the same word for word.
+ */
+export function lookAtRows(list: Source, rows: Received[]): void {
+  const key = `seen ${owner} ${nameOf(list)}`
+  const seen = new Set(read<string>(key))
+  const fresh = rows.filter(({ id }) => !seen.has(String(id)))
+  if (fresh.length === 0) return
+  let entries = read<SentEntry>(KEY)
+  const count = entries.length
+  for (const row of fresh) {
+    const same = entries.filter(
+      (entry) => nameOf(entry.list) === nameOf(list) && isSameEntry(entry.fields, row),
+    )
+    const found = same.find(({ fate }) => fate === 'stored') ?? same[0]
+    if (!found) continue
+    entries = entries.filter((entry) => entry !== found)
+    if (found.fate !== 'stored') forgetDrafts(found.drafts)
+  }
+  if (entries.length < count) write(KEY, entries)
+  try {
+    write(key, [...seen, ...fresh.map(({ id }) => String(id))])
+  } catch {
+    // The storage is full.
+  }
+}
