@@ -1,5 +1,5 @@
 import { showToast } from '../dialogs/dialogs'
-import { saySending } from '../requests/saySending'
+import { sayWaiting } from '../requests/saySending'
 import { endAfter } from '../runtime/endAfter'
 
 /** Milliseconds that the server may take to answer for a file. */
@@ -21,7 +21,7 @@ export async function download({ href, download }: HTMLAnchorElement): Promise<v
       cache: 'no-store',
       signal: endAfter(TIME_OUT),
     })
-    const { status } = await saySending(asked, '正在加载...')
+    const { status } = await sayWaiting(asked, '正在加载...')
     if (status >= 400 && !NOT_ASKED.includes(status)) {
       showToast(status === 404 ? '文件不存在' : `服务器错误（${status}）`)
       return

@@ -4,7 +4,7 @@ import { runtime } from '../runtime/runtime'
 import { serverUlr } from '../settings'
 import { type ActionName, actions, addsEntry, onlyReads, type ReplyOf, readReply } from './actions'
 import { askPatiently } from './askPatiently'
-import { sayLoading, saySending } from './saySending'
+import { saySending, sayWaiting } from './saySending'
 
 /**
  * Milliseconds that the reply to a change may take, its body included. Nobody can tell whether one that has taken too long
@@ -57,7 +57,7 @@ export async function fGetData<Name extends ActionName>(
 function send(action: ActionName, address: string, saySo: boolean): Promise<HttpReply> {
   if (!onlyReads(action)) return saySending(runtime.get(address, TIME_OUT))
   const answer = askPatiently(address)
-  return saySo ? sayLoading(answer) : answer
+  return saySo ? sayWaiting(answer, '正在加载...') : answer
 }
 
 function requestAddress(action: ActionName, fields: Fields): string {

@@ -20,8 +20,9 @@ export function saySending<Reply>(sending: Promise<Reply>): Promise<Reply> {
   })
 }
 
-export function sayLoading<Reply>(answer: Promise<Reply>): Promise<Reply> {
-  return whileWaiting(answer, () => say('正在加载...'))
+/** Says for as long as it takes what else the user waits for. */
+export function sayWaiting<Reply>(reply: Promise<Reply>, message: string): Promise<Reply> {
+  return whileWaiting(reply, () => say(message))
 }
 
 function say(message: string): () => void {
