@@ -8,7 +8,8 @@ import { LIBRARY_NAME } from './viewer/foundation/libraryName.ts'
 
 /** The viewer library as one classic script, for host pages of other people. */
 export default defineConfig({
-  publicDir: false,
+  // What ships as it is: the module for pages that import, and the types.
+  publicDir: 'viewer/host',
   plugins: [workerScript(), bareShaders(), asciiStyles(), viewerRoot()],
   build: {
     outDir: 'dist/viewer',

@@ -37,6 +37,7 @@ export { GuiViewer3D } from './ui/gui/GuiViewer3D'
 export { addToolButton, type ToolButton } from './ui/gui/toolButton'
 export { TOOLBAR } from './ui/gui/toolbar'
 export { TOOLBAR_CREATED_EVENT } from './ui/gui/toolbarReady'
+export { addToolPanel } from './ui/gui/toolPanel'
 export { Browser } from './ui/widgets/Browser'
 export { BrowserDelegate } from './ui/widgets/BrowserDelegate'
 /** Building blocks of the interface, for pages and extensions with one of their own. */

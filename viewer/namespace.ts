@@ -4,6 +4,7 @@ import { published as extensions } from './extensions/published'
 import { exitFullscreen, inFullscreen, launchFullscreen } from './foundation/fullscreen'
 import { localize, translate } from './foundation/i18n'
 import { published as foundation } from './foundation/published'
+import { noteOwnScript } from './foundation/resourceRoot'
 import { type Runtime, runtime } from './foundation/runtime'
 import { stderr } from './foundation/stderr'
 import { touchStartToClick } from './foundation/touchStartToClick'
@@ -56,6 +57,9 @@ function publishRuntime(place: object, fields: (keyof Runtime)[]): void {
   }
 }
 
+noteOwnScript((document.currentScript as HTMLScriptElement | null)?.src)
+const before = Reflect.get(globalThis, 'JOV_RESOURCE_ROOT')
+if (typeof before === 'string') runtime.JOV_RESOURCE_ROOT = before
 publishRuntime(globalThis, [
   'auth',
   'VIEWING_URL',

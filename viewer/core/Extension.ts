@@ -5,7 +5,7 @@ import type { ViewerStateRecord } from './ViewerState'
 /** Base of the viewer's plug-ins. `load` and `unload` answer whether they did their work. */
 export class Extension<Options = unknown> {
   /** What the extension puts into its viewer. `unload` gives it back. */
-  protected readonly own: Belongings
+  readonly own: Belongings
 
   constructor(
     readonly viewer: Viewer3D,

@@ -4,6 +4,7 @@ import { initializeLogger, type UsageLogOptions } from '../foundation/Logger'
 import { LIBRARY_NAME } from '../foundation/libraryName'
 import { initializeNuvex } from '../foundation/materialLibraries'
 import { getParameterByName, getParameterByNameFromPath } from '../foundation/pageAddress'
+import { settleResourceRoot } from '../foundation/resourceRoot'
 import { getScript } from '../foundation/resources'
 import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
@@ -70,7 +71,7 @@ export function initializeServiceEndPoints(options: InitializerOptions = {}): vo
   runtime.VLT_URL = environment?.VLT ?? ''
 
   const script = findLibrary([`${LIBRARY_NAME}.js`, `${LIBRARY_NAME}.min.js`, options.libraryName])
-  runtime.JOV_RESOURCE_ROOT = script.root ?? runtime.JOV_RESOURCE_ROOT
+  settleResourceRoot(script.root)
   runtime.JOV_RESOURCE_VERSION = resourceVersion(getParameterByNameFromPath('v', script.address))
 }
 

@@ -1,6 +1,7 @@
 import { callPage } from '../foundation/callPage'
 import type { FileLoaderClass, LoadErrorCallback } from '../foundation/FileLoader'
 import { FileLoaderManager } from '../foundation/FileLoaderManager'
+import { tellConsole } from '../foundation/tellConsole'
 import type { LoadOptions } from '../loading/LoadOptions'
 import type { RenderModel } from '../scene/RenderModel'
 import { ErrorCodes } from '../shared/errorCodes'
@@ -40,12 +41,13 @@ export class ModelLoads {
     url: string,
     options?: ModelLoadOptions | null,
     onSuccess?: () => void,
-    onError?: LoadErrorCallback,
+    onError?: LoadErrorCallback | null,
   ): boolean {
+    const tell = onError ?? tellConsole(url)
     const LoaderClass = options?.fileLoader ?? FileLoaderManager.getFileLoaderForExtension(fileExtension(url))
     if (!LoaderClass) {
       this.viewer.showSpinner(false)
-      onError?.(ErrorCodes.BAD_DATA, `There is no loader for ${url}.`)
+      tell(ErrorCodes.BAD_DATA, `There is no loader for ${url}.`)
       return false
     }
     const loader = new LoaderClass(this.viewer.impl)
@@ -61,7 +63,7 @@ export class ModelLoads {
       (...error) => {
         if (!this.loaders.has(loader)) return
         this.viewer.showSpinner(false)
-        callPage(() => onError?.(...error))
+        callPage(() => tell(...error))
       },
     )
   }

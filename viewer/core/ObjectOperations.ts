@@ -8,6 +8,7 @@ import type { LayerTreeNode } from '../shared/drawing'
 import { ErrorCodes } from '../shared/errorCodes'
 import { LAYER_VISIBILITY_CHANGED_EVENT } from '../shared/eventNames'
 import type { AttributeMap, ObjectProperties } from '../shared/properties'
+import { idsIn, type ObjectIds } from './idsIn'
 import { type LayerStateRecord, layersIn, layersOfState, listLayerStates } from './layers'
 import { refuseDrawing, refuseModel } from './refuseDrawing'
 import { SettingsMixin } from './viewerSettings'
@@ -28,9 +29,16 @@ export abstract class ObjectOperations extends SettingsMixin {
     return this.impl?.model ?? null
   }
 
-  getProperties(dbId: number, onSuccess?: Success<ObjectProperties | null>, onError?: PropertyError): void {
+  getProperties(
+    dbId: number | string,
+    onSuccess?: Success<ObjectProperties | null>,
+    onError?: PropertyError,
+  ): void {
     count('get_props_count')
-    if (this.mainModel) this.mainModel.getProperties(dbId, onSuccess, onError)
+    const { mainModel } = this
+    const [id] = idsIn(dbId)
+    if (mainModel && id === undefined) onSuccess?.(null)
+    else if (mainModel) mainModel.getProperties(id, onSuccess, onError)
     else onError?.(ErrorCodes.BAD_DATA, 'Properties failed to load since model does not exist')
   }
 
@@ -66,13 +74,13 @@ export abstract class ObjectOperations extends SettingsMixin {
 
   // --- Selection ----------------------------------------------------------------------------------------------
 
-  select(dbIds?: number | number[] | null, model?: RenderModel): void {
-    this.impl.selector.setSelection(typeof dbIds === 'number' ? [dbIds] : dbIds, model)
+  select(dbIds?: ObjectIds | null, model?: RenderModel): void {
+    this.impl.selector.setSelection(idsIn(dbIds), model)
   }
 
-  toggleSelect(dbId: number): void {
+  toggleSelect(dbId: number | string): void {
     if (refuseDrawing(this, 'toggleSelect', NOT_YET)) return
-    this.impl.selector.toggleSelection(dbId)
+    for (const id of idsIn(dbId)) this.impl.selector.toggleSelection(id)
   }
 
   clearSelection(): void {
@@ -107,32 +115,35 @@ export abstract class ObjectOperations extends SettingsMixin {
   // --- Visibility ---------------------------------------------------------------------------------------------
 
   /** Shows these objects alone; nothing, an empty list or the root shows all. Waits for the object tree. */
-  isolate(dbIds?: number | number[] | null, model = this.mainModel): void {
+  isolate(dbIds?: ObjectIds | null, model = this.mainModel): void {
     if (!model || refuseDrawing(this, 'isolate', NOT_YET, model)) return
+    const ids = idsIn(dbIds)
+    // A name that means nothing is no wish to see everything.
+    if (ids.length === 0 && [dbIds ?? []].flat().length > 0) return
     model.getObjectTree(() => {
       count('isolate_count')
-      this.impl.visibilityManager.isolate(dbIds, model)
+      this.impl.visibilityManager.isolate(Array.isArray(dbIds) ? ids : ids[0], model)
     })
   }
 
-  isolateById(dbIds?: number | number[] | null): void {
+  isolateById(dbIds?: ObjectIds | null): void {
     console.warn('isolateById() is deprecated. Use isolate() instead.')
     this.isolate(dbIds)
   }
 
-  hide(dbIds: number | number[], model?: RenderModel): void {
+  hide(dbIds: ObjectIds, model?: RenderModel): void {
     if (refuseDrawing(this, 'hide', NOT_YET, model)) return
     count('hide')
-    this.impl.visibilityManager.hide(dbIds, model)
+    this.impl.visibilityManager.hide(idsIn(dbIds), model)
   }
 
-  hideById(dbId: number): void {
+  hideById(dbId: number | string): void {
     this.hide(dbId)
   }
 
-  show(dbIds: number | number[], model?: RenderModel): void {
+  show(dbIds: ObjectIds, model?: RenderModel): void {
     if (refuseDrawing(this, 'show', NOT_YET, model)) return
-    this.impl.visibilityManager.show(dbIds, model)
+    this.impl.visibilityManager.show(idsIn(dbIds), model)
   }
 
   showAll(): void {
@@ -141,9 +152,9 @@ export abstract class ObjectOperations extends SettingsMixin {
     count('showall')
   }
 
-  toggleVisibility(dbId: number, model?: RenderModel): void {
+  toggleVisibility(dbId: number | string, model?: RenderModel): void {
     if (refuseDrawing(this, 'toggleVisibility', NOT_YET, model)) return
-    this.impl.visibilityManager.toggleVisibility(dbId, model)
+    for (const id of idsIn(dbId)) this.impl.visibilityManager.toggleVisibility(id, model)
   }
 
   areAllVisible(): boolean {

@@ -8,6 +8,7 @@ import type { CanvasPoint } from '../shared/screenSpaces'
 import { ORBIT } from '../tools/orbit/modes'
 import type { StateFilter } from './applyStateFilter'
 import { fitObjects } from './fitObjects'
+import { idsIn, type ObjectIds } from './idsIn'
 import { layerStateOfView } from './layers'
 import type { NavigationTools } from './NavigationTools'
 import { count, ObjectOperations } from './ObjectOperations'
@@ -72,9 +73,9 @@ export abstract class ViewOperations extends ObjectOperations {
   }
 
   /** The objects, with `true` or an empty list the selection; all that is visible when there is neither. */
-  fitToView(objectIds?: number[] | true | null): void {
+  fitToView(objectIds?: ObjectIds | true | null): void {
     count('fittoview')
-    fitObjects(this, objectIds)
+    fitObjects(this, objectIds === true || objectIds == null ? objectIds : idsIn(objectIds))
   }
 
   setNavigationLock(value: boolean): void {

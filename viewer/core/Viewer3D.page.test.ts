@@ -49,7 +49,9 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
 
   viewer.select(roof)
   expect(viewer.getSelection()).toEqual([roof])
-  viewer.hide(roof)
+  // A page reads ids from its own texts, too.
+  viewer.hide(`${roof}`)
+  viewer.isolate('all')
   expect([viewer.getSelection(), viewer.getHiddenNodes(), viewer.areAllVisible()]).toEqual([
     [],
     [roof],
@@ -105,9 +107,7 @@ function shareOfScreen(): number {
 test('a house fills the phone however it is held, and stays where somebody has moved it', async () => {
   const turn = async (width: number, height: number) => {
     Object.assign(viewer.clientContainer.style, { width: `${width}px`, height: `${height}px` })
-    const turned = heard(viewer, 'viewerResize')
-    viewer.resize()
-    await turned
+    await heard(viewer, 'viewerResize')
     expect(viewer.toolController.cameraUpdated, 'moved as by a hand').toBe(false)
   }
   const { navigation } = viewer
@@ -421,6 +421,12 @@ test.each([
 ])('%s fails with %i', async (url, code) => {
   const failure = new Promise((resolve) => viewer.load(url, undefined, undefined, resolve))
   expect(await failure).toBe(code)
+  const console = vi.spyOn(globalThis.console, 'error').mockReturnValue()
+  viewer.loadModel(url)
+  await expect
+    .poll(() => console.mock.calls)
+    .toEqual([[expect.stringContaining(`${url} could not be loaded`)]])
+  console.mockRestore()
 })
 
 test('the picture comes back after the GPU has forgotten everything', async () => {

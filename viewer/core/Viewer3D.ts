@@ -8,6 +8,7 @@ import { localize, whenLanguageChanges } from '../foundation/i18n'
 import { runtime } from '../foundation/runtime'
 import { ScreenMode } from '../foundation/ScreenModeDelegate'
 import { stderr } from '../foundation/stderr'
+import { tellConsole } from '../foundation/tellConsole'
 import { Color } from '../foundation/three'
 import { linkCameras } from '../navigation/cameraLink'
 import type { Gyrel } from '../navigation/Gyrel'
@@ -81,9 +82,13 @@ export class Viewer3D extends ViewOperations {
   private pageListeners = new AbortController()
   private readonly contextMenuCallbacks = new Map<string, ContextMenuCallback>()
 
-  constructor(container?: HTMLElement, config?: ViewerConfig) {
+  /** In an element of the page, or in the one with this id. */
+  constructor(place?: HTMLElement | string | null, config?: ViewerConfig) {
     super()
     this.config = config
+    const container = typeof place === 'string' ? document.getElementById(place) : place
+    if (typeof place === 'string' && !container)
+      throw new Error(`The page has no element with the id "${place}".`)
     if (!container) return
     if (container instanceof HTMLCanvasElement) {
       throw new Error('Viewer must be initialized on a div [temporary]')
@@ -126,7 +131,7 @@ export class Viewer3D extends ViewOperations {
       return detectWebGL() < 0 ? ErrorCodes.BROWSER_WEBGL_NOT_SUPPORTED : ErrorCodes.BROWSER_WEBGL_DISABLED
     }
     const { signal } = this.pageListeners
-    addEventListener('resize', () => this.resize(), { signal })
+    this.followSize(signal)
     // Safari keeps a page that was left, but not what its canvases showed.
     addEventListener('pageshow', () => this.impl.redrawOverlays(), { signal })
     signal.addEventListener(
@@ -244,6 +249,18 @@ export class Viewer3D extends ViewOperations {
     this.impl?.resize(clientWidth, clientHeight)
   }
 
+  /** The page may show its element later, or make it larger, while the window stays as it is. */
+  private followSize(signal: AbortSignal): void {
+    const observer = new ResizeObserver(() => {
+      const { clientWidth: width, clientHeight: height } = this.container
+      const { camera } = this.impl
+      const isHidden = width === 0 || height === 0
+      if (!isHidden && (width !== camera.clientWidth || height !== camera.clientHeight)) this.resize()
+    })
+    observer.observe(this.container)
+    signal.addEventListener('abort', () => observer.disconnect())
+  }
+
   getDimensions(): { width: number; height: number } | null {
     if (!this.container) return null
     if (this.getScreenMode() === ScreenMode.kFullScreen) return { width: screen.width, height: screen.height }
@@ -308,10 +325,11 @@ export class Viewer3D extends ViewOperations {
     url: string,
     options?: ModelLoadOptions | null,
     onSuccess?: () => void,
-    onError?: LoadErrorCallback,
+    onError?: LoadErrorCallback | null,
   ): boolean {
     if (this.impl) return this.loads.start(url, options, onSuccess, onError)
-    onError?.(ErrorCodes.UNKNOWN_FAILURE, 'The viewer has not started, or it has ended.')
+    const tell = onError ?? tellConsole(url)
+    tell(ErrorCodes.UNKNOWN_FAILURE, 'The viewer has not started, or it has ended.')
     return false
   }
 

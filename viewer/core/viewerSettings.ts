@@ -11,7 +11,8 @@ const onMobile = isMobileDevice()
 const onDesktop = !onMobile
 
 /** What settings act on. */
-export interface SettableViewer extends Pick<ExtensionMixin, 'loadExtension' | 'unloadExtension'> {
+export interface SettableViewer
+  extends Pick<ExtensionMixin, 'loadExtension' | 'getExtension' | 'unloadExtension'> {
   impl: Viewer3DImpl
   navigation: Navigation
   prefs: Preferences
@@ -48,6 +49,13 @@ export const WALK_TO = 'Kelvoran.Tarvik'
 /** Ways to walk through a building. */
 export const WALKING = [FIRST_PERSON, WALK_TO]
 
+/** Without a word in the console where nothing is to be done. */
+function switchExtension(viewer: SettableViewer, id: string, on: boolean): void {
+  if (Boolean(viewer.getExtension(id)) === on) return
+  if (on) viewer.loadExtension(id)
+  else viewer.unloadExtension(id)
+}
+
 /** They are applied in this order when the viewer starts. */
 const SETTINGS = {
   cubrix: {
@@ -79,15 +87,15 @@ const SETTINGS = {
   useFirstPersonNavigation: {
     first: true,
     apply(viewer, on) {
-      viewer.unloadExtension(on ? WALK_TO : FIRST_PERSON)
-      viewer.loadExtension(on ? FIRST_PERSON : WALK_TO)
+      switchExtension(viewer, on ? WALK_TO : FIRST_PERSON, false)
+      switchExtension(viewer, on ? FIRST_PERSON : WALK_TO, true)
     },
     byInterface: true,
     withScene: true,
   },
   brakkaOrbit: {
     first: true,
-    apply: (viewer, on) => (on ? viewer.loadExtension(BRAKKA_ORBIT) : viewer.unloadExtension(BRAKKA_ORBIT)),
+    apply: (viewer, on) => switchExtension(viewer, BRAKKA_ORBIT, on),
     byInterface: true,
     withScene: true,
   },

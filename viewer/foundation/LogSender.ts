@@ -1,8 +1,11 @@
+import { deadline } from '../shared/deadline'
 import type { LogEntry } from './Logger'
 import { stderr } from './stderr'
 
 const MINUTE = 60_000
 const RECONNECT_DELAY = 5000
+/** Seconds that a post may take. Later ones wait for it. */
+const LONGEST_POST = 30
 /** Reconnects before the sender changes to posting, and failed posts after which it stays silent. */
 const MAX_RETRIES = 3
 const PROTOCOL = 'jov-log-v1'
@@ -16,7 +19,7 @@ export interface LogTransport {
 const browserTransport: LogTransport = {
   openSocket: (url, protocol) => new WebSocket(url, protocol),
   post: (url, text, isLast) =>
-    fetch(url, { method: 'POST', body: text, keepalive: isLast }).then(
+    fetch(url, { method: 'POST', body: text, keepalive: isLast, signal: deadline(LONGEST_POST) }).then(
       ({ status }) => status === 200,
       () => false,
     ),

@@ -129,7 +129,11 @@ test('after three refused posts the logger is silent', async () => {
 
 test('counters are sent each minute, and the host page hears every entry', async () => {
   const heard: LogEntry[] = []
-  const logger = makeLogger(true, (entry) => heard.push({ ...entry }))
+  vi.stubGlobal('reportError', () => {})
+  const logger = makeLogger(true, (entry) => {
+    heard.push({ ...entry })
+    throw new Error('the page’s own')
+  })
   for (let i = 0; i < 3; i++) logger.log({ name: 'hide', aggregate: 'count' })
   logger.log({ name: 'fps', aggregate: 'last', value: 31 })
   await vi.advanceTimersByTimeAsync(2 * MINUTE)

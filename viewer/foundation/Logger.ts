@@ -1,5 +1,6 @@
 import { isTouchDevice } from '../shared/device'
 import { type AnalyticsClient, startAnalytics, trackCounters, trackEntry } from './analytics'
+import { callPage } from './callPage'
 import { EnvironmentConfigurations } from './environments'
 import { LogSender, type LogTransport } from './LogSender'
 import { withoutToken } from './pageAddress'
@@ -63,12 +64,12 @@ export class Logger {
   log(entry: LogEntry, forceFlush = false): void {
     this.updateRuntimeStats(entry)
     if (runtime.offline) return
-    this.callback?.(entry)
+    callPage(() => this.callback?.(entry))
     if (this.sender?.isSilent()) return
     entry.timestamp = Date.now()
     entry.sessionId = this.sessionId
     this.sender?.send(entry, forceFlush)
-    if (this.qan) trackEntry(this.qan, entry)
+    this.track((client) => trackEntry(client, entry))
   }
 
   /** Sends the counters and begins them anew. */
@@ -76,7 +77,7 @@ export class Logger {
     if (this.runtimeStats.size === 0) return
     const counters = Object.fromEntries(this.runtimeStats)
     this.runtimeStats = new Map()
-    if (this.qan) trackCounters(this.qan, counters, this.sessionId)
+    this.track((client) => trackCounters(client, counters, this.sessionId))
     this.log({ ...counters, category: 'misc_stats' }, flush)
   }
 
@@ -84,6 +85,12 @@ export class Logger {
   dispose(): void {
     clearInterval(this.reportTimer)
     this.sender?.dispose()
+  }
+
+  /** The client is somebody else's script. */
+  private track(tell: (client: AnalyticsClient) => void): void {
+    const { qan } = this
+    if (qan) callPage(() => tell(qan))
   }
 
   private updateRuntimeStats({ name = '', aggregate, value }: LogEntry): void {

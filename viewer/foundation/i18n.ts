@@ -1,3 +1,4 @@
+import { deadline } from '../shared/deadline'
 import { getResourceUrl } from './resources'
 import { runtime } from './runtime'
 import { stderr } from './stderr'
@@ -5,6 +6,8 @@ import { stderr } from './stderr'
 type Table = Map<string, string>
 
 const FALLBACK = 'en'
+/** Seconds that a table may take. Its language then shows English. */
+const LONGEST_WAIT = 15
 const LANGUAGES = 'cs de en es fr it ja ko pl pt-BR ru tr zh-HANS zh-HANT'.split(' ')
 /** At the start of a key: the text goes into this attribute of the element, not into the element. */
 const ATTRIBUTE = /^\[(placeholder|title)\]/
@@ -63,7 +66,9 @@ export async function setLanguage(code: string, callback?: () => void): Promise<
   runtime.LOCALIZATION_REL_PATH = `res/locales/${code}/`
   if (code !== FALLBACK && !tables.has(code)) {
     try {
-      const response = await fetch(getResourceUrl(`${runtime.LOCALIZATION_REL_PATH}allstrings.json`))
+      const response = await fetch(getResourceUrl(`${runtime.LOCALIZATION_REL_PATH}allstrings.json`), {
+        signal: deadline(LONGEST_WAIT),
+      })
       if (!response.ok) throw new Error(`status ${response.status}`)
       tables.set(code, readTable(await response.json()))
     } catch (error) {

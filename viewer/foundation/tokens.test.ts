@@ -73,6 +73,26 @@ test('without a token, or without an answer, the viewer starts all the same', as
   expect(initializeAuth(started)).toBe(false)
 })
 
+test('neither a silent service nor a page that fails to give a token keeps the viewer from starting', async () => {
+  service.mockImplementation(
+    (_, init) =>
+      new Promise((_, reject) => init?.signal?.addEventListener('abort', () => reject(new Error()))),
+  )
+  initializeAuth(started, { accessToken: 't' })
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(started).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(started).toHaveBeenCalledOnce()
+
+  const reported = vi.fn()
+  vi.stubGlobal('reportError', reported)
+  const getAccessToken = () => {
+    throw new Error('signed out')
+  }
+  initializeAuth(started, { getAccessToken })
+  expect([started.mock.calls.length, reported.mock.calls.length]).toEqual([2, 1])
+})
+
 test.each([
   [3600, 3540],
   [45, 45],

@@ -1,3 +1,5 @@
+import { deadline } from '../shared/deadline'
+import { callPage } from './callPage'
 import { EnvironmentConfigurations, isDeveloperEnvironment } from './environments'
 import { getParameterByName } from './pageAddress'
 import { refreshRequestHeader } from './requestHeaders'
@@ -12,6 +14,8 @@ export interface AuthOptions {
 
 /** Tokens are renewed this long before they expire, in seconds. */
 const RENEWAL_MARGIN = 60
+/** Seconds that the service may take to hear of a token. The page waits for that. */
+const LONGEST_WAIT = 10
 /** Timers with a longer delay, in milliseconds, fire at once. */
 const LONGEST_DELAY = 2 ** 31 - 1
 
@@ -85,6 +89,7 @@ export function refreshCookie(token: string, onSuccess?: () => void, onError?: (
     headers: { 'Content-Type': post.type },
     body: post.body,
     credentials: 'include',
+    signal: deadline(LONGEST_WAIT),
   }).then(
     () => onSuccess?.(),
     () => onError?.(),
@@ -108,8 +113,12 @@ function keepFresh(getAccessToken: TokenProvider, done: () => void, failed: () =
     if (delay !== null) timer = setTimeout(ask, delay)
   }
   const ask = () => {
-    const token = getAccessToken(take)
-    if (token && typeof token === 'string') refreshToken(token, done, failed)
+    const isAnswered = callPage(() => {
+      const token = getAccessToken(take)
+      if (token && typeof token === 'string') refreshToken(token, done, failed)
+    })
+    // Then there is no token, and the page still gets its viewer.
+    if (!isAnswered) done()
   }
 
   runtime.token.getAccessToken = getAccessToken

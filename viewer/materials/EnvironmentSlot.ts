@@ -53,7 +53,12 @@ export class EnvironmentSlot {
 async function readEnvironment(path: string, exposure: number, map: EnvironmentMap): Promise<void> {
   const response = await fetch(path)
   if (!response.ok) throw new Error(`${path} was answered with ${response.status}.`)
-  fillFromFile(map, await response.arrayBuffer())
+  const file = await response.arrayBuffer()
+  try {
+    fillFromFile(map, file)
+  } catch (error) {
+    throw new Error(`${path} can't light the model: ${(error as Error).message}.`)
+  }
   map.LogLuv = path.includes('logluv')
   map.RGBM = path.includes('rgbm')
   if (map.LogLuv) DecodeEnvMap(map, exposure)

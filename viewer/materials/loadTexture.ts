@@ -1,12 +1,7 @@
 import { fetchFromPage } from '../foundation/pageRequests'
+import { parseDds } from '../foundation/parseDds'
 import { runtime } from '../foundation/runtime'
-import {
-  CompressedTexture,
-  DDSLoader,
-  LinearFilter,
-  LinearMipmapLinearFilter,
-  Texture,
-} from '../foundation/three'
+import { CompressedTexture, LinearFilter, LinearMipmapLinearFilter, Texture } from '../foundation/three'
 import { LoadFailure } from '../shared/LoadFailure'
 import { textureRequest, trustedServers } from './textureAddress'
 
@@ -82,7 +77,7 @@ function loadPicture(url: string, crossOrigin: 'anonymous' | 'use-credentials'):
 }
 
 function readDds(texture: CompressedTexture, { buffer }: Uint8Array<ArrayBuffer>): void {
-  const { mipmaps, width, height, format } = new DDSLoader().parse(buffer, true)
+  const { mipmaps, width, height, format } = parseDds(buffer)
   if (mipmaps.length === 0) throw new Error('it holds no picture')
   Object.assign(texture, { mipmaps, format })
   texture.image = { width, height }

@@ -1,7 +1,7 @@
+import { parseDds } from '../foundation/parseDds'
 import {
   CubeReflectionMapping,
   CubeTexture,
-  DDSLoader,
   LinearFilter,
   LinearMipmapLinearFilter,
   RGBAFormat,
@@ -25,9 +25,9 @@ export function cubeTexture(): CubeTexture {
 
 /** Puts the faces of a DDS file into a cube. Throws when the file has no six faces of uncompressed texels. */
 export function fillFromFile(map: Texture, file: ArrayBuffer): void {
-  const { mipmaps, mipmapCount, isCubemap, width, height, format } = new DDSLoader().parse(file, true)
+  const { mipmaps, mipmapCount, isCubemap, width, height, format } = parseDds(file)
   if (!isCubemap || format !== RGBAFormat || mipmaps.length !== 6 * mipmapCount) {
-    throw new Error('The file holds no cube map of 32-bit texels.')
+    throw new Error('it holds no cube map of 32-bit texels')
   }
   map.image = Array.from({ length: 6 }, (_, face) => ({
     width,

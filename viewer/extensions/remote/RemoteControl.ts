@@ -4,6 +4,7 @@ import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton } from '../../ui/gui/toolButton'
 import { REVIEW_BUTTON } from '../../ui/gui/toolbar'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
+import { addToolPanel } from '../../ui/gui/toolPanel'
 import { HudMessage } from '../../ui/widgets/HudMessage'
 import { Crosshair } from '../shared/Crosshair'
 import { MessageClient } from '../shared/MessageClient'
@@ -105,12 +106,10 @@ export class RemoteControl extends Extension {
     const { own } = this
     const panel = new PairingPanel(gui)
     this.panel = panel
-    gui.addPanel(panel)
     own.add(() => {
-      gui.removePanel(panel)
-      panel.uninitialize()
       this.panel = null
     })
+    own.add(addToolPanel(gui, panel))
     own.add(
       addToolButton(gui, {
         id: 'toolbar-remoteControlTool',

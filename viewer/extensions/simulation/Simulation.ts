@@ -6,9 +6,9 @@ import { GEOMETRY_LOADED_EVENT, MODEL_ROOT_LOADED_EVENT, MODEL_UNLOADED_EVENT } 
 import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton, type Switch, type ToolButton } from '../../ui/gui/toolButton'
 import { PROPERTIES_BUTTON } from '../../ui/gui/toolbar'
+import { addToolPanel } from '../../ui/gui/toolPanel'
 import type { StructureOptions } from '../../ui/panels/ModelStructurePanel'
 import type { Button } from '../../ui/toolbar/Button'
-import type { DockingPanel } from '../../ui/widgets/DockingPanel'
 import { BorrowedLooks } from '../shared/BorrowedLooks'
 import { GalleryPanel } from './GalleryPanel'
 import { SimModelStructurePanel } from './SimModelStructurePanel'
@@ -68,15 +68,10 @@ export class Simulation extends Extension {
     }
     const gallery = new GalleryPanel(viewer)
     this.galleryPanel = gallery
-    keepPanel(viewer, gallery, own)
-    const switches = switchOf(
-      () => gallery,
-      (show) => gallery.addVisibilityListener(show),
-    )
     const onMade = (button: Button) => {
       this.simButton = button
     }
-    own.add(addToolButton(viewer, { ...RESULTS_BUTTON, switches, onMade }))
+    own.add(addToolPanel(viewer, gallery, { ...RESULTS_BUTTON, onMade }))
     own.add(() => this.ofModel.release())
 
     if (viewer.impl.model?.isLoadDone()) {
@@ -186,38 +181,22 @@ export class Simulation extends Extension {
     ofModel.add(() => {
       this.simSetupPanel = null
     })
-    keepPanel(viewer, panel, ofModel)
+    ofModel.add(addToolPanel(viewer, panel))
     if (this.simSetupButton) {
       this.simSetupButton.setVisible(true)
       return
     }
-    const switches = switchOf(
-      () => this.simSetupPanel,
-      (show) => {
+    // Each model brings a panel of its own.
+    const switches: Switch = {
+      isOn: () => this.simSetupPanel?.isVisible() ?? false,
+      turn: (on) => this.simSetupPanel?.setVisible(on),
+      follow: (show) => {
         this.showSetupState = show
       },
-    )
+    }
     const onMade = (button: Button) => {
       this.simSetupButton = button
     }
     own.add(addToolButton(viewer, { ...SETUP_BUTTON, switches, onMade }))
-  }
-}
-
-/** The panel closes before it goes, so that its button knows. */
-function keepPanel(viewer: GuiViewer3D, panel: DockingPanel, own: Belongings): void {
-  viewer.addPanel(panel)
-  own.add(() => {
-    panel.setVisible(false)
-    viewer.removePanel(panel)
-    panel.uninitialize()
-  })
-}
-
-function switchOf(panelNow: () => DockingPanel | null, follow: (show: () => void) => void): Switch {
-  return {
-    isOn: () => panelNow()?.isVisible() ?? false,
-    turn: (on) => panelNow()?.setVisible(on),
-    follow,
   }
 }

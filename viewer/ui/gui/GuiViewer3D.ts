@@ -7,6 +7,7 @@ import { applySceneSettings, WALKING, wantsProperties } from '../../core/viewerS
 import { buildFlags } from '../../foundation/buildFlags'
 import type { LoadErrorCallback } from '../../foundation/FileLoader'
 import type { ScreenModeValue } from '../../foundation/ScreenModeDelegate'
+import { tellConsole } from '../../foundation/tellConsole'
 import type { ErrorCode } from '../../shared/errorCodes'
 import {
   AGGREGATE_SELECTION_CHANGED_EVENT,
@@ -126,10 +127,10 @@ export class GuiViewer3D extends Viewer3D {
   /** Loads that have neither a model nor an error yet. */
   private waiting = 0
 
-  constructor(container?: HTMLElement, config: ViewerConfig = {}) {
+  constructor(place?: HTMLElement | string | null, config: ViewerConfig = {}) {
     // The interface comes first; then it starts the frames.
     config.startOnInitialize = false
-    super(container, config)
+    super(place, config)
   }
 
   // --- Life -------------------------------------------------------------------------------------------------
@@ -237,8 +238,9 @@ export class GuiViewer3D extends Viewer3D {
     url: string,
     options?: ModelLoadOptions | null,
     onSuccess?: () => void,
-    onError?: LoadErrorCallback,
+    onError?: LoadErrorCallback | null,
   ): boolean {
+    const tell = onError ?? tellConsole(url)
     const kind = sceneKindOf(url, options)
     if (this.scene && this.scene.kind !== kind && !this.impl.model && this.waiting === 0) {
       const { config } = this
@@ -262,7 +264,7 @@ export class GuiViewer3D extends Viewer3D {
       (...error) => {
         settle()
         this.progressbar?.setPercent(100)
-        onError?.(...error)
+        tell(...error)
       },
     )
     if (!hasStarted) settle()
@@ -492,6 +494,7 @@ export class GuiViewer3D extends Viewer3D {
   addPanel(panel: DockingPanel): boolean {
     if (this.dockingPanels.includes(panel)) return false
     this.dockingPanels.push(panel)
+    panel.addVisibilityListener((isVisible) => isVisible && this.onPanelVisible(panel))
     return true
   }
 

@@ -38,12 +38,10 @@ export function setPanel<Name extends SlotName>(
   gui[name] = panel || (null as GuiViewer3D[Name])
   if (!panel) return true
   gui.addPanel(panel)
-  panel.addVisibilityListener((isVisible) => {
-    if (isVisible) gui.onPanelVisible(panel)
-    // Extensions bring panels before the toolbar is filled.
-    if (button) showInButton(gui, button, isVisible)
-  })
-  if (button) showInButton(gui, button, panel.isVisible())
+  if (!button) return true
+  // Extensions bring panels before the toolbar is filled.
+  panel.addVisibilityListener((isVisible) => showInButton(gui, button, isVisible))
+  showInButton(gui, button, panel.isVisible())
   return true
 }
 
