@@ -1,4 +1,5 @@
 import type { NavigationAction } from '../navigation/NavigationSettings'
+import { borrowTool, giveToolBack } from '../tools/borrowedTool'
 import { type Hotkey, theHotkeyManager } from '../tools/HotkeyManager'
 import type { Viewer3D } from './Viewer3D'
 
@@ -18,23 +19,13 @@ export interface HeldTool {
  */
 export function holdToolByKeys(viewer: Viewer3D, id: string, held: HeldTool): () => void {
   const { tool, keys, action, isFor3D } = held
-  let before: string | undefined
   const isAllowed = () => {
     const { navigation, toolController } = viewer
     const isFree = !action || navigation.isActionEnabled(action)
     return isFree && !(isFor3D && navigation.getIs2D()) && toolController.getTool(tool) !== undefined
   }
-  const onPress = () => {
-    const active = viewer.getActiveNavigationTool()
-    if (!isAllowed() || !viewer.setActiveNavigationTool(tool)) return false
-    before = active
-    return true
-  }
-  const onRelease = () => {
-    if (before !== undefined && !viewer.setActiveNavigationTool(before)) return false
-    before = undefined
-    return true
-  }
+  const onPress = () => isAllowed() && borrowTool(viewer, tool)
+  const onRelease = () => giveToolBack(viewer, tool)
   const hotkeys = keys.map((keycodes): Hotkey => ({ keycodes, onPress, onRelease }))
   const isNew = theHotkeyManager.pushHotkeys(id, hotkeys, { tryUntilSuccess: true })
   return () => {

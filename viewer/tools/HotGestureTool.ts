@@ -1,3 +1,4 @@
+import { borrowTool, giveToolBack } from './borrowedTool'
 import { FOV } from './FovTool'
 import type { ToolViewer } from './host'
 import { type ToolGestureEvent, ToolInterface } from './ToolInterface'
@@ -21,7 +22,7 @@ export class HotGestureTool extends ToolInterface {
   private readonly running = new Set<Gesture>()
   /** Begins the interaction of the tool that is lent, once. */
   private start: ToolGestureEvent | null = null
-  private lent: { name: string; before: string } | null = null
+  private lent: string | undefined
 
   constructor(private readonly viewer: ToolViewer) {
     super()
@@ -44,9 +45,8 @@ export class HotGestureTool extends ToolInterface {
   override update(): boolean {
     if (this.controller?.getIsLocked()) return false
     const wanted = this.wantedTool()
-    const current = this.viewer.getActiveNavigationTool()
-    if (wanted && wanted !== current) this.lend(wanted, current)
-    if (!wanted && this.lent) this.takeBack(this.lent.before)
+    if (wanted && wanted !== this.viewer.getActiveNavigationTool()) this.lend(wanted)
+    if (!wanted && this.lent && giveToolBack(this.viewer, this.lent)) this.lent = undefined
     return false
   }
 
@@ -60,16 +60,10 @@ export class HotGestureTool extends ToolInterface {
     return isAllowed && this.controller?.getTool(tool) ? tool : undefined
   }
 
-  private lend(name: string, current: string): void {
-    const before = this.lent?.name === current ? this.lent.before : current
-    this.viewer.setActiveNavigationTool(name)
-    this.lent = { name, before }
+  private lend(name: string): void {
+    if (!borrowTool(this.viewer, name)) return
+    this.lent = name
     if (this.start) this.controller?.distributeEvent('handleGesture', this.start)
     this.start = null
-  }
-
-  private takeBack(before: string): void {
-    this.viewer.setActiveNavigationTool(before)
-    this.lent = null
   }
 }

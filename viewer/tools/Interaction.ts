@@ -27,6 +27,8 @@ export class Interaction {
     if (!force && trigger <= this.trigger) return false
     this.trigger = trigger
     this.active = true
+    // At once: another tool that came before the next frame would hear of the release in place of this one.
+    if (isHeld(trigger)) this.lock(true)
     return true
   }
 
@@ -51,9 +53,5 @@ export class Interaction {
   lock(state: boolean): void {
     if (state || this.hasLocked) this.tool.controller?.setIsLocked(state, this.tool)
     this.hasLocked = state
-  }
-
-  protected get isLocked(): boolean {
-    return this.hasLocked
   }
 }

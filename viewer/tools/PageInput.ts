@@ -1,9 +1,10 @@
 import { isMac } from '../shared/device'
+import { KeyCode } from '../shared/keyCodes'
 import type { CanvasPoint } from '../shared/screenSpaces'
 import { LEFT_BUTTON, MIDDLE_BUTTON } from './buttons'
 import { isClickApart, PressCounter } from './clicks'
 import type { ToolViewer } from './host'
-import { isMacShortcut } from './keys'
+import { isMacShortcut, keyCodeOf } from './keys'
 import { locate } from './locate'
 import type { ToolController } from './ToolController'
 import type { ToolMouseEvent } from './ToolInterface'
@@ -13,7 +14,17 @@ const WHEEL_DIVISOR = 40
 /** Steps per pixel of scrolling, for browsers that know no wheel units. */
 const STEPS_PER_PIXEL = 0.03
 
-/** Hears mouse, wheel, keys and focus of the page, and tells the controller what they mean. */
+/** What every event of mouse and keyboard tells, by the codes that tools get for these keys. */
+const MODIFIERS = new Map<number, (event: MouseEvent | KeyboardEvent) => boolean>([
+  [KeyCode.SHIFT, ({ shiftKey }) => shiftKey],
+  [KeyCode.CONTROL, ({ ctrlKey, metaKey }) => ctrlKey || metaKey],
+  [KeyCode.ALT, ({ altKey }) => altKey],
+])
+
+/**
+ * Hears mouse, wheel, keys and focus of the page, and tells the controller what they mean. Menus and other windows keep
+ * some releases for themselves: then the next event tells by its flags that nothing is held.
+ */
 export class PageInput {
   private readonly listening = new AbortController()
   private readonly onMac = isMac()
@@ -23,6 +34,10 @@ export class PageInput {
   private mouseOn = true
   /** Buttons down, as mapped. The pointer is followed all over the window until the last one is up. */
   private readonly held = new Set<number>()
+  /** The same as the latest event had it. */
+  private mask = 0
+  /** Modifier keys down. */
+  private readonly modifiers = new Set<number>()
   /** Where a press may still become a click. */
   private pressedAt: CanvasPoint | null = null
   private readonly presses = new PressCounter()
@@ -70,6 +85,7 @@ export class PageInput {
     if (!this.mouseOn) return
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     const event = this.locate(page)
+    this.endLost(event)
     const button = this.controller.applyButtonMappings(event)
     this.controller.handleButtonDown(event, button)
     const at = { x: event.canvasX, y: event.canvasY }
@@ -80,8 +96,30 @@ export class PageInput {
 
   private move(page: MouseEvent): void {
     const event = this.locate(page)
+    this.endLost(event)
     this.forgetPressApartFrom(event)
     this.controller.handleMouseMove(event)
+  }
+
+  /** Ends what is held no more, though its release was never heard. */
+  private endLost(event: ToolMouseEvent): void {
+    this.endLostKeys(event)
+    const isFree = this.mask !== 0 && event.buttons === 0
+    this.mask = event.buttons
+    if (!isFree) return
+    this.pressedAt = null
+    for (const button of this.held) this.controller.handleButtonUp(event, button)
+    this.held.clear()
+  }
+
+  private endLostKeys(event: MouseEvent | KeyboardEvent): void {
+    for (const code of this.modifiers) {
+      if (MODIFIERS.get(code)?.(event)) continue
+      this.modifiers.delete(code)
+      const { shiftKey, ctrlKey, metaKey, altKey } = event
+      const release = new KeyboardEvent('keyup', { shiftKey, ctrlKey, metaKey, altKey })
+      this.controller.distributeEvent('handleKeyUp', release, code)
+    }
   }
 
   private release(page: MouseEvent): void {
@@ -98,6 +136,7 @@ export class PageInput {
       this.controller.handleDoubleClick(event)
     }
     this.held.delete(button)
+    this.endLost(event)
   }
 
   private forgetPressApartFrom({ canvasX: x, canvasY: y }: ToolMouseEvent): void {
@@ -134,11 +173,17 @@ export class PageInput {
     const isUnderPointer = this.under instanceof Node && canvasWrap.contains(this.under)
     if (!isUnderPointer && document.activeElement !== canvas) return
     if (isTyping(document.activeElement) || isMacShortcut(event, this.onMac)) return
+    this.endLostKeys(event)
+    const code = keyCodeOf(event, this.onMac)
+    if (code && MODIFIERS.has(code)) this.modifiers.add(code)
     this.controller.handleKeyDown(event)
   }
 
   private keyUp(event: KeyboardEvent): void {
-    if (!isMacShortcut(event, this.onMac)) this.controller.handleKeyUp(event)
+    if (isMacShortcut(event, this.onMac)) return
+    this.modifiers.delete(keyCodeOf(event, this.onMac) ?? 0)
+    this.controller.handleKeyUp(event)
+    this.endLostKeys(event)
   }
 }
 

@@ -32,9 +32,8 @@ export class ToolController {
 
   private readonly tools = new Map<string, Tool>()
   private readonly stack = new ToolStack()
-  private locked = false
-  /** Whose drag has locked the controller, if it said so. */
-  private lockedBy: object | undefined
+  /** Whose drags last. Whoever doesn't say who he is counts as the controller itself. */
+  private readonly lockers = new Set<object>()
   private cursor = ''
   private movingUntil = 0
   private readonly buttons = new ButtonMapping()
@@ -85,7 +84,7 @@ export class ToolController {
     if (!names?.length) return false
     // Some may have passed to another tool.
     const own = names.filter((name) => name !== DEFAULT_TOOL && this.tools.get(name) === tool)
-    if (this.lockedBy === tool) this.setIsLocked(false)
+    this.setIsLocked(false, tool)
     if (own.includes(tool.getName())) this.deactivateTool(tool.getName())
     for (const name of own) this.tools.delete(name)
     this.stack.removeTool(tool)
@@ -118,7 +117,7 @@ export class ToolController {
 
   /** Refused while locked. */
   activateTool(name: string): boolean {
-    if (this.locked) return false
+    if (this.getIsLocked()) return false
     const tool = this.tools.get(name)
     if (!tool) {
       stderr(`activateTool not found: ${name}`)
@@ -132,7 +131,7 @@ export class ToolController {
 
   /** Takes the topmost entry of that name off. Refused while locked. */
   deactivateTool(name: string): boolean {
-    if (this.locked) return false
+    if (this.getIsLocked()) return false
     const tool = this.stack.remove(name)
     if (!tool) {
       stderr(`deactivateTool not found: ${name}`)
@@ -155,16 +154,17 @@ export class ToolController {
     return this.stack.top?.tool ?? this.getDefaultTool()
   }
 
-  /** Locked while a drag lasts, so that its tool stays. Answers the state before. */
+  /** Locked while anybody's drag lasts, so that his tool stays. Without a tool, false ends all. Answers the state before. */
   setIsLocked(state: boolean, tool?: object): boolean {
-    const before = this.locked
-    this.locked = Boolean(state)
-    this.lockedBy = state ? tool : undefined
+    const before = this.getIsLocked()
+    if (state) this.lockers.add(tool ?? this)
+    else if (tool) this.lockers.delete(tool)
+    else this.lockers.clear()
     return before
   }
 
   getIsLocked(): boolean {
-    return this.locked
+    return this.lockers.size > 0
   }
 
   // --- Frame ------------------------------------------------------------------------------------------------

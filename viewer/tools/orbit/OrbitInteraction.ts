@@ -19,6 +19,8 @@ export class OrbitInteraction extends Interaction {
     is2D: false,
   }
   mode: Mode = ORBIT
+  /** A button or a touch has seen its first frame. Until then, modifier keys still choose the mode. */
+  private isSettled = false
   /** Knows what the pointer moves, or what the view turns about. */
   private hasHold = false
 
@@ -35,7 +37,7 @@ export class OrbitInteraction extends Interaction {
   override start(trigger: number, force = false): boolean {
     const counts = super.start(trigger, force)
     if (!counts) return false
-    if (isHeld(trigger) && !this.isLocked) this.enter(this.chooseMode())
+    if (isHeld(trigger) && !this.isSettled) this.enter(this.chooseMode())
     else this.startEngine()
     this.showPivot()
     return true
@@ -43,11 +45,11 @@ export class OrbitInteraction extends Interaction {
 
   /** Called in every frame, before the camera moves. */
   update(): void {
-    if (!this.isLocked) {
+    if (!this.isSettled) {
       const mode = this.chooseMode()
       if (mode !== this.mode) this.enter(mode)
     }
-    this.lock(isHeld(this.trigger))
+    this.isSettled = isHeld(this.trigger)
     this.takeHold()
   }
 
@@ -56,6 +58,7 @@ export class OrbitInteraction extends Interaction {
     if (isHeld(this.trigger)) utilities?.removeTemporaryPivot()
     utilities?.gyrel.endInteraction()
     this.now.touch = null
+    this.isSettled = false
     super.close()
   }
 

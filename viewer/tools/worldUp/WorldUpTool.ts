@@ -166,7 +166,7 @@ export class WorldUpTool extends DragTool {
     this.motion.begin(at)
     this.twist = null
     this.isDragging = true
-    this.controller?.setIsLocked(true)
+    this.controller?.setIsLocked(true, this)
     if (this.hasBegun) this.beginRoll()
     return true
   }
@@ -189,7 +189,7 @@ export class WorldUpTool extends DragTool {
   }
 
   private letGo(): void {
-    if (this.isDragging) this.controller?.setIsLocked(false)
+    if (this.isDragging) this.controller?.setIsLocked(false, this)
     this.isDragging = false
     this.twist = null
   }
