@@ -106,20 +106,30 @@ test('mouse and finger turn the building by a mark, time and again, until someth
   viewer.setActiveNavigationTool()
 })
 
-test('a click brings a point into the middle, and a press far outside leaves', async () => {
-  viewer.setActiveNavigationTool('brakka orbit constrained')
-  const at: [number, number] = [560, 350]
-  const clicked = viewer.impl.clientToWorld(...at)?.point
-  await mouse.move(...at)
-  await mouse.press(...at)
-  await mouse.release(...at)
-  await expect.poll(() => eye().x, { timeout: 5000 }).toBeCloseTo(clicked?.x ?? 0, 1)
-  expect(viewer.getSelection()).toEqual([])
-  await mouse.move(20, 340)
-  await mouse.press(20, 340)
-  await mouse.release(20, 340)
-  expect(state()).toBe(' | orbit | orbit | ')
-})
+test.each(['toOrthographic', 'toPerspective'] as const)(
+  '%s: a click brings a point into the middle, as large as it was, and a press far outside leaves',
+  async (project) => {
+    viewer.setActiveNavigationTool('brakka orbit constrained')
+    viewer.navigation[project]()
+    await settled(viewer)
+    const distance = () => eye().distanceTo(viewer.navigation.getTarget())
+    const before = distance()
+    const at: [number, number] = [560, 350]
+    const clicked = viewer.impl.clientToWorld(...at)?.point
+    await mouse.move(...at)
+    await mouse.press(...at)
+    await mouse.release(...at)
+    await expect.poll(() => eye().x, { timeout: 5000 }).toBeCloseTo(clicked?.x ?? 0, 1)
+    expect(viewer.getSelection()).toEqual([])
+    await settled(viewer)
+    // The target is on the block's face now. Without perspective that would be another size.
+    expect(distance()).toBeCloseTo(viewer.getCamera().isPerspective ? before - 2 : before)
+    await mouse.move(20, 340)
+    await mouse.press(20, 340)
+    await mouse.release(20, 340)
+    expect(state()).toBe(' | orbit | orbit | ')
+  },
+)
 
 test('unloading leaves nothing in the viewer', async () => {
   viewer.unloadExtension(ID)

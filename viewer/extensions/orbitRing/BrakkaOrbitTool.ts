@@ -178,7 +178,9 @@ export class BrakkaOrbitTool extends ToolInterface {
         .intersectPlane(new Plane().setFromNormalAndCoplanarPoint(ahead, target), new Vector3())
     if (!clicked) return
     const middle = impl.rayIntersect(new Ray(position.clone(), ahead))?.intersectPoint ?? target
-    const newPosition = position.clone().sub(middle).add(clicked)
+    // Without perspective the distance to the target is the size of the picture.
+    const distance = position.distanceTo(camera.isPerspective ? middle : target)
+    const newPosition = clicked.clone().addScaledVector(ahead, -distance)
     navigation.setRequestTransition(true, newPosition, clicked, navigation.getVerticalFov())
   }
 }

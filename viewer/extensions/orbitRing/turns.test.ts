@@ -58,6 +58,29 @@ test('the building follows the rim', () => {
   expect(camera.up.dot(new Vector3(0, 1, 0))).toBeGreaterThan(0)
 })
 
+test('across the middle, a quarter of a turn is one, however it is rounded', () => {
+  for (let i = 0; i < 1000; i++) {
+    const camera = cameraAt(0, 0)
+    const [x, y] = [Math.random(), Math.random()]
+    roll(camera, x, y, -y - x, x - y)
+    expect(camera.up.angleTo(SKY)).toBeCloseTo(Math.PI / 2)
+  }
+})
+
+test('a view from straight above that has the sky for its up can be turned', () => {
+  for (const turn of [turnSideways, turnUpwards]) {
+    const camera = { ...cameraAt(0, 90), up: SKY.clone() }
+    turn(camera, PIVOT, 50, false)
+    expect(camera.up.length()).toBeCloseTo(1)
+    turn(camera, PIVOT, 50, true)
+    expect([camera.up.length(), camera.position.distanceTo(PIVOT)]).toEqual([
+      expect.closeTo(1),
+      expect.closeTo(10),
+    ])
+    expect(rightOf(camera).length()).toBeCloseTo(1)
+  }
+})
+
 test.each([
   ['ahead', 4, 4],
   ['behind the camera', -4, 10],

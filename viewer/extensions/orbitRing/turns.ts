@@ -1,6 +1,6 @@
 import { Vector2, Vector3 } from '../../foundation/three'
 import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
-import { snapToAxis } from '../../navigation/viewAxes'
+import { rightOfView, snapToAxis, upOfView } from '../../navigation/viewAxes'
 
 type Placement = Pick<UnifiedCamera, 'position' | 'target' | 'up'>
 type UprightPlacement = Placement & Pick<UnifiedCamera, 'worldup'>
@@ -16,11 +16,11 @@ const axis = new Vector3()
 const from = new Vector2()
 const to = new Vector2()
 
-/** Makes the camera's up orthogonal to the view. */
+/** Makes the camera's up orthogonal to the view, as it is drawn. */
 function square({ position, target, up }: Placement): void {
   eye.subVectors(target, position).normalize()
-  right.crossVectors(eye, up).normalize()
-  up.crossVectors(right, eye).normalize()
+  rightOfView(eye, up, right)
+  upOfView(eye, up, up)
 }
 
 /**
@@ -69,9 +69,9 @@ export function turnUpwards(
 /** `x` and `y` are pixels from the middle of the ring, after a way of `dx` and `dy`. The building follows. */
 export function roll(camera: Placement, x: number, y: number, dx: number, dy: number): void {
   square(camera)
-  from.set(x, y).normalize()
-  to.set(x + dx, y + dy).normalize()
-  camera.up.applyAxisAngle(eye, -Math.asin(from.cross(to)))
+  from.set(x, y)
+  to.set(x + dx, y + dy)
+  camera.up.applyAxisAngle(eye, -Math.atan2(from.cross(to), from.dot(to)))
 }
 
 /** Moves the pivot into the middle of the view. It keeps its depth, unless it lies behind the camera or beside it. */
