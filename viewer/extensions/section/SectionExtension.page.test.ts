@@ -279,6 +279,13 @@ test('a section makes way for the cut of somebody else, and for the next buildin
   viewer.setCutPlanes([others])
   await mouse.release(...SKY)
   expect([state()[0], extension().isActive()]).toEqual(['0.9 -0.5 0 0', true])
+
+  // Who only turns the view doesn't hold it.
+  await holdCamera()
+  viewer.setCutPlanes([others])
+  await comeBack()
+  await expect.poll(state).toEqual(['0 0 1 -2', '', 'off', ''])
+  viewer.setCutPlanes()
 })
 
 test('a section waits until there is something to cut', async () => {

@@ -41,6 +41,7 @@ export class SectionTool extends ToolInterface {
   private section: Section | null = null
   private activeMode = ''
   private active = false
+  /** By a handle. Who turns the view doesn't change the section. */
   private isDragging = false
   private planeOn = true
   /** Until the mouse is first over the section; then it shows only there. */
@@ -187,7 +188,7 @@ export class SectionTool extends ToolInterface {
     return planes.length === own.length && planes.every((plane, i) => plane.equals(own[i]))
   }
 
-  /** Somebody else cuts the model now. Who drags the section keeps it. */
+  /** Somebody else cuts the model now. Who drags the section keeps it. Who turns the view loses it when he lets go. */
   private makeWay(): void {
     if (!this.active || !this.section || this.isDragging || this.hasCut()) return
     this.viewer.toolController.deactivateTool(SECTION)
@@ -256,6 +257,7 @@ export class SectionTool extends ToolInterface {
   }
 
   override update(): boolean {
+    this.makeWay()
     const { section } = this
     const { impl } = this.viewer
     if (!this.active || !section || section.isBox) return false
@@ -314,15 +316,15 @@ export class SectionTool extends ToolInterface {
   }
 
   private press(event: PointerInput, button: number): boolean {
-    this.isDragging = true
-    return this.controls.some((control) => control.onPointerDown(event, button))
+    this.isDragging = this.controls.some((control) => control.onPointerDown(event, button))
+    return this.isDragging
   }
 
   private letGo(): boolean {
+    const { section, viewer, isDragging } = this
     this.isDragging = false
     for (const control of this.controls) control.onPointerUp()
-    const { section, viewer } = this
-    if (this.active && section && !this.hasCut()) viewer.impl.setCutPlanes(section.cutPlanes)
+    if (isDragging && section && !this.hasCut()) viewer.impl.setCutPlanes(section.cutPlanes)
     viewer.impl.redrawOverlays()
     return false
   }

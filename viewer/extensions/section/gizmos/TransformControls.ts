@@ -92,7 +92,7 @@ export class TransformControls extends Object3D<TransformEvents> {
     super()
     this.gizmo = new TransformGizmo(KINDS[mode]())
     this.add(this.gizmo)
-    if (mode === 'transrotate') this.marks = new RotationMarks(() => viewer.impl.redrawOverlays())
+    if (mode === 'transrotate') this.marks = new RotationMarks(() => viewer.impl?.redrawOverlays())
   }
 
   // --- The object ---------------------------------------------------------------------------------------------
