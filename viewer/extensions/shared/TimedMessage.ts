@@ -13,8 +13,6 @@ export class TimedMessage {
     HudMessage.dismiss()
     HudMessage.displayMessage(this.viewer.container, specs)
     this.shown = HudMessage.instances.at(-1)?.hudMessage
-    // There is nothing to touch on it, and below it fingers have work to do.
-    if (this.shown) this.shown.style.pointerEvents = 'none'
     this.end = performance.now() + milliseconds
   }
 

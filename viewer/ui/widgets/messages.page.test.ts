@@ -41,6 +41,27 @@ test('the latest alert closes first, and none is left when its viewer has gone',
   expect(AlertBox.dismiss()).toBe(false)
 })
 
+test('what lies below a heads-up message can be clicked, and so can all that it offers', () => {
+  const viewer = document.createElement('div')
+  viewer.style.cssText = 'position:fixed;inset:0'
+  document.body.append(viewer)
+  const ignore = () => {}
+  HudMessage.displayMessage(
+    viewer,
+    { msgTitleKey: 'a', messageKey: 'b', buttonText: 'c' },
+    ignore,
+    ignore,
+    ignore,
+  )
+  const isReached = (selector: string) => {
+    const found = viewer.querySelector(selector) as Element
+    const { x, y, width, height } = found.getBoundingClientRect()
+    return document.elementFromPoint(x + width / 2, y + height / 2) === found
+  }
+  const parts = ['.hudTitle', '.hudMessage', '.hudClose', '.hudButton', '.hudCheckbox', 'label']
+  expect(parts.map(isReached)).toEqual([false, false, true, true, true, true])
+})
+
 test('one message shows at a time', () => {
   const closed = vi.fn(() => HudMessage.instances.length)
   const show = (messageKey: string) =>
