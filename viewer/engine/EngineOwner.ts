@@ -9,6 +9,8 @@ export interface EngineOwner extends EventDispatcher, ToolViewer {}
 export interface EngineControls {
   /** Answers whether the camera moved. */
   update(timeStamp: number): boolean
+  /** The last update counted the view as moving, though nothing has moved since the one before. */
+  readonly isHeld?: boolean
   handleResize(): void
   /** "Home" returns to the view on the screen. */
   recordHomeView(): void

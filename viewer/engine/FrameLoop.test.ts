@@ -138,6 +138,28 @@ test('what stands after the model is drawn once in a picture, and later only wha
   expect(drawnIn(() => engine.redrawOverlays())).toBe('')
 })
 
+test('while the view moves no picture has occlusion, and where it stops nothing is drawn before it rests', () => {
+  const { engine, frame } = engineWithModel()
+  const { settings, beginScene } = engine.renderer()
+  Object.assign(settings, { sao: true })
+  engine.setOptimizeNavigation(true)
+  const begun = vi.fn(beginScene)
+  Object.assign(engine.renderer(), { beginScene: begun })
+  const heard = vi.fn()
+  engine.api.addEventListener('cameraChanged', heard)
+  const controls = { ...engine.controls, isHeld: false, update: () => true }
+  engine.controls = controls
+  frame()
+  controls.isHeld = true
+  expect([frame(), frame()]).toEqual([[], []])
+  controls.update = () => false
+  controls.isHeld = false
+  expect([frame(), frame()]).toEqual([['beginScene', 'parts', 'composeFinalFrame'], []])
+  expect(begun.mock.calls.map(([, , , , kind]) => kind)).toEqual(['moving', 'resting'])
+  // Some wait for the end of a movement.
+  expect(heard).toHaveBeenCalledTimes(3)
+})
+
 test('a request made during a frame is served by the next one', () => {
   const { engine, frame } = engineWithModel()
   const ask = vi.fn(() => engine.redraw())

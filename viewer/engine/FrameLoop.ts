@@ -1,5 +1,6 @@
 import { callPage } from '../foundation/callPage'
 import { Vector4 } from '../foundation/three'
+import type { PictureKind } from '../render/targetPlan'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
 import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
 import type { RenderBatch } from '../scene/RenderBatch'
@@ -17,6 +18,8 @@ const ALL_AT_ONCE = 1e10
 interface Frame {
   timeStamp: number
   moved: boolean
+  /** Nothing has moved since the last picture, but soon something may: only what is asked for is drawn. */
+  isHeld: boolean
   /** This frame starts the picture anew, from a cleared screen. */
   clears: boolean
   /** That the picture may still have. */
@@ -35,8 +38,12 @@ export class FrameLoop {
   /** The last frame has drawn all that it was allowed to. */
   private wasCut = false
   private phase: number = RENDER_NORMAL
+  /** What the present picture was begun for. */
+  private kind: PictureKind = 'resting'
   /** The present picture is shown only when it is whole. */
   private isUnseen = false
+  /** What lies over the model was drawn before all of the model was there. */
+  private areOverlaysEarly = false
   /** What the picture still lacks of the scene after the model. */
   private readonly newAfter = new NewObjects()
   private readonly rehearsed: ViewerMaterial[] = []
@@ -136,8 +143,10 @@ export class FrameLoop {
     if (this.isOver) return
     const steered = engine.controls.update(timeStamp)
     const moved = animated || steered || this.cameraUpdated
+    const isStill = !animated && !this.cameraUpdated && engine.controls.isHeld === true
     this.cameraUpdated = false
-    if (moved) this.redrawAll()
+    if (moved && !isStill) this.redrawAll()
+    else if (!moved && this.kind === 'moving') this.redrawUnseen()
     if (this.overlayDirty) engine.overlays.followFragments()
     if (engine.renderer().overlayUpdate(timeStamp)) this.overlayDirty = true
     if (this.sceneDirty) engine.ground.place()
@@ -153,6 +162,7 @@ export class FrameLoop {
     const frame: Frame = {
       timeStamp,
       moved,
+      isHeld: moved && !needsClear && !needsRender,
       clears: needsClear,
       triangles: engine.progressiveRender ? this.budget.triangles : ALL_AT_ONCE,
       reportsProgress: Boolean(engine.model?.isLoadDone()),
@@ -160,10 +170,11 @@ export class FrameLoop {
     }
     try {
       if (needsClear || needsRender) this.beginPass(frame)
+      else if (frame.isHeld) this.hold(frame)
       else if (engine.modelQueue().isDone()) this.budget.rest(timeStamp)
       else if (engine.progressiveRender) frame.triangles = this.budget.goOn(timeStamp)
       this.draw(frame)
-      this.wasCut = frame.triangles <= 0
+      if (!frame.isHeld) this.wasCut = frame.triangles <= 0
     } catch (error) {
       this.needsClear ||= needsClear
       this.needsRender ||= needsRender
@@ -209,9 +220,25 @@ export class FrameLoop {
     this.newAfter.forget()
     this.budget.begin(frame.timeStamp, this.wasCut)
     this.fitCamera()
-    engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, frame.clears)
+    if (frame.clears) this.kind = this.kindOf(frame)
+    engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, frame.clears, this.kind)
     if (frame.moved) engine.api.fireEvent(engine.cameraChangedEvent)
     this.startPhase(queue.hasHighlighted() ? RENDER_HIGHLIGHTED : RENDER_NORMAL, frame.moved || frame.clears)
+  }
+
+  /** When the view rests, all is drawn once more. What takes several frames is to go on growing instead. */
+  private kindOf({ moved }: Frame): PictureKind {
+    const { engine, wasCut } = this
+    const { sao, toonShaded } = engine.renderer().settings
+    if (engine.isLoading) return 'resting'
+    return moved && engine.skipAOWhenMoving && sao && !toonShaded && !wasCut ? 'moving' : 'resting'
+  }
+
+  /** Whoever follows the view still hears of it. */
+  private hold({ timeStamp }: Frame): void {
+    const { engine, budget } = this
+    budget.rest(timeStamp)
+    engine.api.fireEvent(engine.cameraChangedEvent)
   }
 
   private fitCamera(): void {
@@ -238,8 +265,11 @@ export class FrameLoop {
     const { presents, startsGhosts } = engine.ground.updateReflection(frame.clears)
     if (presents) frame.shows = 'with occlusion'
     if (startsGhosts) this.startPhase(RENDER_HIDDEN)
-    const isGrowing = !queue.isDone()
-    if (isGrowing) this.drawModels(frame)
+    const isGrowing = !queue.isDone() && !frame.isHeld
+    if (isGrowing) {
+      this.drawModels(frame)
+      this.overlayDirty ||= this.areOverlaysEarly
+    }
     if (isGrowing || this.overlayDirty) this.drawNewAfter()
     if (this.overlayDirty) this.drawOverlays(frame)
     if (this.lastMoved && !frame.moved && engine.skipAOWhenMoving) frame.shows = 'with occlusion'
@@ -283,7 +313,7 @@ export class FrameLoop {
     const isDrawing = !queue.isEmpty() && !queue.isDone()
     if (engine.showOverlaysWhileMoving || (!queue.isEmpty() && !isDrawing)) {
       this.renderOverlays()
-      this.overlayDirty = isDrawing
+      this.areOverlaysEarly = isDrawing
     } else {
       engine.renderer().clearAllOverlays()
     }

@@ -12,9 +12,9 @@ import { RenderTarget } from './RenderTarget'
 import { RenderTargets } from './RenderTargets'
 import { RolloverHighlight } from './RolloverHighlight'
 import { type OverlayScene, renderOverlays } from './renderOverlays'
-import { hasNormals, SceneDrawer } from './SceneDrawer'
+import { SceneDrawer } from './SceneDrawer'
 import type { BlendShader } from './shaders/postShaders'
-import { planTargets } from './targetPlan'
+import { hasNormals, type PictureKind, planTargets } from './targetPlan'
 import type { ViewerMaterial } from './ViewerMaterial'
 
 /** Whatever takes the place of a render context has all of its operations. */
@@ -42,6 +42,8 @@ export class RenderContext extends LookOperations {
   private camera: RenderCamera | undefined
   /** Something stands before the background. Nothing else can be dark in its corners. */
   private hasSurfaces = false
+  /** What the present picture is drawn for. */
+  private kind: PictureKind = 'resting'
   private isLeakTold = false
   private hasRehearsed = false
   /** Known as soon as a GPU that isn't lost was asked. */
@@ -172,26 +174,29 @@ export class RenderContext extends LookOperations {
 
   // --- Drawing ----------------------------------------------------------------------------------------------
 
-  /** Starts a frame. `customLights` light all of the scene until the next frame. */
+  /** Starts a frame. `customLights` light all of the scene until the next frame. `kind` is that of a new picture. */
   beginScene(
     prototypeScene: Scene,
     camera: RenderCamera,
     customLights: readonly Light[],
     needClear: boolean,
+    kind: PictureKind = 'resting',
   ): void {
     const { renderer, settings, targets } = this
     this.camera = camera
     this.sceneChanged()
+    if (needClear) this.kind = kind
+    const layers = targets.sceneOf(this.kind, settings)
     if (!renderer) return
-    if (!targets.color) {
+    if (!layers) {
       this.tellLeak()
       return
     }
     camera.updateMatrixWorld()
     renderer.lighting.change({ lights: customLights })
-    this.drawer.clear(renderer, targets, settings, camera, needClear)
+    this.drawer.clear(renderer, layers, settings, camera, needClear)
     if (needClear) this.hasSurfaces = false
-    if (hasNormals(settings)) this.post.setCamera(camera, targets.color)
+    if (layers.normalDepth) this.post.setCamera(camera, layers.color)
     this.renderScenePart(prototypeScene, true, true, false)
   }
 
@@ -204,10 +209,11 @@ export class RenderContext extends LookOperations {
     _updateLights?: boolean,
   ): void {
     const { renderer, targets, settings, camera } = this
+    const layers = targets.sceneOf(this.kind, settings)
     this.sceneChanged()
-    if (!renderer || !camera || !targets.color || isEmpty(scene)) return
+    if (!renderer || !camera || !layers || isEmpty(scene)) return
     this.hasSurfaces = true
-    this.drawer.draw(renderer, targets, settings, scene, camera, { color, normalDepth, ids })
+    this.drawer.draw(renderer, layers, targets.together, scene, camera, { color, normalDepth, ids })
   }
 
   renderOverlays(overlays: Iterable<OverlayScene>, lights?: readonly Light[]): void {
@@ -236,7 +242,8 @@ export class RenderContext extends LookOperations {
 
   computeSSAO(skipAOPass?: boolean): void {
     const { renderer, targets, settings } = this
-    const isOn = !skipAOPass && this.hasSurfaces && settings.sao && !settings.toonShaded
+    const canOcclude = settings.sao && !settings.toonShaded && this.kind !== 'moving'
+    const isOn = !skipAOPass && this.hasSurfaces && canOcclude
     if (renderer) this.post.occlude(renderer, targets, isOn)
   }
 

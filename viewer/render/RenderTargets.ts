@@ -1,7 +1,15 @@
 import { stderr } from '../foundation/stderr'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import type { RenderContextSettings } from './RenderContextSettings'
 import { RenderTarget, type RenderTargetOptions } from './RenderTarget'
-import type { TargetPlan } from './targetPlan'
+import { type PictureKind, sceneTargets, type TargetPlan } from './targetPlan'
+
+/** What the scene is drawn into. They share the colours' depth buffer. */
+export interface SceneLayers {
+  color: RenderTarget
+  normalDepth?: RenderTarget
+  ids?: RenderTarget
+}
 
 /** The pictures from which a frame is put together. */
 export class RenderTargets {
@@ -62,6 +70,19 @@ export class RenderTargets {
       this.ids?.dispose()
       this.ids = undefined
     }
+  }
+
+  /** What such a picture of the scene needs. There is none while the canvas has no size. */
+  sceneOf(kind: PictureKind, settings: RenderContextSettings): SceneLayers | undefined {
+    const { color, normalDepth, ids } = this
+    const needs = sceneTargets(kind, settings)
+    return (
+      color && {
+        color,
+        normalDepth: needs.normalDepth ? normalDepth : undefined,
+        ids: needs.ids ? ids : undefined,
+      }
+    )
   }
 
   /** The model hides what lies behind it. */

@@ -4,10 +4,9 @@ import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { BackgroundPass } from './passes/BackgroundPass'
 import type { RenderCamera } from './RenderCamera'
 import type { RenderContextSettings } from './RenderContextSettings'
-import type { RenderTarget } from './RenderTarget'
-import type { RenderTargets } from './RenderTargets'
+import type { SceneLayers } from './RenderTargets'
 import { ShaderMaterial } from './ShaderMaterial'
-import { type SceneTarget, sceneDraws } from './sceneDraws'
+import { type SceneDrawing, type SceneTarget, sceneDraws } from './sceneDraws'
 import { NormalsShader } from './shaders/sceneShaders'
 
 const WHITE = new Color(1, 1, 1)
@@ -30,19 +29,19 @@ export class SceneDrawer {
   /** Ids go in any case: objects are drawn anew in every frame. */
   clear(
     renderer: GlimmetWebGLRenderer,
-    { color, ids, normalDepth }: RenderTargets,
+    { color, ids, normalDepth }: SceneLayers,
     settings: RenderContextSettings,
     camera: RenderCamera,
     needClear: boolean,
   ): void {
-    if (needClear && color) {
+    if (needClear) {
       this.background.fill(renderer, camera, settings.logicalWidth ?? 1, settings.logicalHeight ?? 1, color)
     }
     if (ids) {
       renderer.setClearColor(WHITE, 1)
       renderer.clearTarget(ids, true, false, false)
     }
-    if (needClear && normalDepth && hasNormals(settings)) {
+    if (needClear && normalDepth) {
       renderer.setClearColor(BLACK, 0)
       renderer.clearTarget(normalDepth, true, false, false)
     }
@@ -50,22 +49,22 @@ export class SceneDrawer {
 
   draw(
     renderer: GlimmetWebGLRenderer,
-    targets: RenderTargets,
-    settings: RenderContextSettings,
+    layers: SceneLayers,
+    together: SceneDrawing['together'],
     scene: Scene | RenderBatch,
     camera: RenderCamera,
     asked: Record<SceneTarget, boolean>,
   ): void {
     const { idMaterial } = renderer.looks
     const has = {
-      normalDepth: hasNormals(settings) && targets.normalDepth !== undefined,
-      ids: targets.ids !== undefined,
+      normalDepth: layers.normalDepth !== undefined,
+      ids: layers.ids !== undefined,
       idMaterial: idMaterial !== null,
     }
-    for (const { targets: names, override } of sceneDraws({ together: targets.together, has }, asked)) {
+    for (const { targets: names, override } of sceneDraws({ together, has }, asked)) {
       const before = scene.overrideMaterial as Material | null
       if (override) scene.overrideMaterial = override === 'ids' ? idMaterial : this.depthMaterial
-      const into = names.map((name) => targets[name] as RenderTarget)
+      const into = names.flatMap((name) => layers[name] ?? [])
       renderer.render(scene, camera, into.length === 1 ? into[0] : into)
       scene.overrideMaterial = before
     }
@@ -76,11 +75,6 @@ export class SceneDrawer {
     this.depthMaterial.dispose()
     this.depthMaterial._noCutplanesMaterial.dispose()
   }
-}
-
-/** Whether normals and depths are drawn. */
-export function hasNormals({ sao, toonShaded }: RenderContextSettings): boolean {
-  return sao || toonShaded
 }
 
 /**

@@ -8,7 +8,7 @@ interface SceneDraw {
   override?: 'normals' | 'ids'
 }
 
-interface SceneDrawing {
+export interface SceneDrawing {
   /** What can be drawn at once with the colours. */
   together: { normalDepth: boolean; ids: boolean }
   /** What the picture has beside the colours. */

@@ -1,11 +1,45 @@
 import type { RenderContextSettings } from './RenderContextSettings'
+import type { SceneTarget } from './sceneDraws'
+
+/**
+ * What a picture is drawn for. This file tells which targets that takes. A headset's pictures are like any others, of
+ * settings without effects.
+ */
+export type PictureKind =
+  /** The next one is near: occlusion isn't worth its while. */
+  | 'moving'
+  /** The view rests. All that the settings ask for is there. */
+  | 'resting'
+
+/** What a part of the scene is drawn into, as far as the settings have it. */
+const SCENE_TARGETS: Record<PictureKind, readonly SceneTarget[]> = {
+  moving: ['color', 'ids'],
+  resting: ['color', 'normalDepth', 'ids'],
+}
+
+export function sceneTargets(
+  kind: PictureKind,
+  settings: RenderContextSettings,
+): Record<SceneTarget, boolean> {
+  const has = (target: SceneTarget) => SCENE_TARGETS[kind].includes(target)
+  return {
+    color: true,
+    normalDepth: hasNormals(settings) && has('normalDepth'),
+    ids: settings.idbuffer && has('ids'),
+  }
+}
+
+/** Whether pictures at rest have normals and depths. */
+export function hasNormals({ sao, toonShaded }: RenderContextSettings): boolean {
+  return sao || toonShaded
+}
 
 export interface Size {
   width: number
   height: number
 }
 
-/** Which render targets a picture needs, and their sizes in device pixels. */
+/** The targets that must be there for all kinds of pictures, and their sizes in device pixels. */
 export interface TargetPlan {
   /** Of the canvas. */
   device: Size
@@ -28,17 +62,17 @@ export function planTargets(
   height: number,
   pixelRatio: number,
 ): TargetPlan {
-  const { antialias, sao, toonShaded, customPresentPass, useSSAA, idbuffer } = settings
+  const { antialias, toonShaded, customPresentPass, useSSAA } = settings
   const device = { width: Math.trunc(width * pixelRatio), height: Math.trunc(height * pixelRatio) }
   const scale = useSSAA || (toonShaded && pixelRatio <= 1) ? 2 : 1
   const size = divided(device, 1 / scale)
-  const hasNormalDepth = sao || toonShaded
+  const { normalDepth: hasNormalDepth, ids: hasIds } = sceneTargets('resting', settings)
   return {
     device,
     size,
     depthLevels: Array.from({ length: DEPTH_LEVELS }, (_, i) => divided(size, 2 ** (i + 1))),
     hasNormalDepth,
-    hasIds: idbuffer,
+    hasIds,
     hasPost1: antialias || hasNormalDepth || customPresentPass,
     hasPost2: hasNormalDepth || (antialias && customPresentPass),
   }

@@ -25,6 +25,8 @@ export class ToolController {
   readonly selector: ToolEngine['selector']
   /** Whether the last update found the camera changed. */
   cameraUpdated = false
+  /** Nothing moved in the last update, and the view still counts as moving. */
+  isHeld = false
   /** Latest click or tap, in client pixels of the page. */
   lastClickX = -1
   lastClickY = -1
@@ -181,7 +183,8 @@ export class ToolController {
     const { navigation } = this.viewer
     this.cameraUpdated = Boolean(navigation.getCamera()?.dirty)
     const now = performance.now()
-    if (!this.cameraUpdated && !moving) return now < this.movingUntil
+    this.isHeld = !this.cameraUpdated && !moving && now < this.movingUntil
+    if (!this.cameraUpdated && !moving) return this.isHeld
     navigation.updateCamera()
     this.movingUntil = now + MOVING_HOLD
     return true
