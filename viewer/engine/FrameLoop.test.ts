@@ -5,6 +5,7 @@ import { Box3, Mesh, PlaneGeometry, Scene, Vector3 } from '../foundation/three'
 import { PhongMaterial } from '../render/PhongMaterial'
 import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import { clipPlanes } from './clipPlanes'
+import type { Viewer3DImpl } from './Viewer3DImpl'
 
 vi.stubGlobal('ENABLE_TRACE', false)
 vi.stubGlobal('cancelAnimationFrame', () => {})
@@ -41,6 +42,18 @@ function engineWithModel() {
   frame()
   frame()
   return { ...made, frame }
+}
+
+/** The GPU can take no more than one batch at a time, until the answer is called. */
+function limitPictures({ loop: { budget } }: Viewer3DImpl): () => void {
+  const { triangles } = budget
+  vi.spyOn(budget, 'begin').mockImplementation(() => {})
+  const goOn = vi.spyOn(budget, 'goOn').mockImplementation(() => budget.triangles)
+  budget.triangles = 1
+  return () => {
+    goOn.mockReturnValue(triangles)
+    budget.triangles = triangles
+  }
 }
 
 test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][]]>([
@@ -80,7 +93,7 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
       engine.model?.setVisibility(3, false)
       engine.redraw()
     },
-    [['beginScene', 'parts', 'composeFinalFrame'], ['ghosts', 'composeFinalFrame'], []],
+    [['beginScene', 'parts', 'ghosts', 'composeFinalFrame'], []],
   ],
   [
     'no ghosts wanted',
@@ -101,10 +114,8 @@ test('a view of several pictures can finish each pass before the next one change
   engine.model?.setHighlighted(3, true)
   engine.model?.setVisibility(5, false)
   engine.redraw()
-  const passes = [0, 1].flatMap(() => {
-    frame()
-    return calls.filter((call) => ['highlighted', 'parts', 'ghosts', 'finishBatches'].includes(call))
-  })
+  frame()
+  const passes = calls.filter((call) => ['highlighted', 'parts', 'ghosts', 'finishBatches'].includes(call))
   expect(passes.filter((call, i) => call !== passes[i - 1])).toEqual(
     ['highlighted', 'parts', 'ghosts'].flatMap((pass) => [pass, 'finishBatches']),
   )
@@ -132,9 +143,9 @@ test('what stands after the model is drawn once in a picture, and later only wha
   expect(drawnIn(() => engine.redrawOverlays())).toBe('')
   expect(drawnIn(() => engine.redraw())).toBe('group')
   // While a picture grows it is there from the beginning, and in the end it lies over all parts.
-  engine.model?.setVisibility(3, false)
+  const rest = limitPictures(engine)
   expect(drawnIn(() => engine.redraw())).toBe('group')
-  expect(drawnIn(() => {})).toBe('group')
+  expect(drawnIn(rest)).toBe('group')
   expect(drawnIn(() => engine.redrawOverlays())).toBe('')
 })
 
@@ -173,14 +184,19 @@ test('a request made during a frame is served by the next one', () => {
 
 test('a detail that has become old waits for the whole picture, and then changes at once', () => {
   const { engine, frame } = engineWithModel()
-  engine.model?.setVisibility(3, false)
+  const rest = limitPictures(engine)
   engine.redraw()
   frame()
   engine.loop.redrawUnseen()
-  expect([frame(), frame(), frame(), frame()]).toEqual([
-    ['ghosts', 'composeFinalFrame'],
+  rest()
+  const whole = frame()
+  limitPictures(engine)
+  const begun = frame()
+  rest()
+  expect([whole, begun, frame(), frame()]).toEqual([
+    ['parts', 'composeFinalFrame'],
     ['beginScene', 'parts'],
-    ['ghosts', 'composeFinalFrame'],
+    ['parts', 'composeFinalFrame'],
     [],
   ])
 })
@@ -256,8 +272,7 @@ test('where a floor was hidden no old shadow is drawn, which would be black ther
     return drawsShadow()
   }
   expect([drawsShadowWithout(PARTS.length / 2), drawsShadowWithout(PARTS.length - 1)]).toEqual([true, false])
-  // The next one comes with a new picture, below the ghosts.
-  expect([drawsShadow(), drawsShadow(), drawsShadow()]).toEqual([false, true, false])
+  expect([drawsShadow(), drawsShadow()]).toEqual([true, false])
 })
 
 test('a reflection is finished with the shadow that lies on it', () => {

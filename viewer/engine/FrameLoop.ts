@@ -262,9 +262,7 @@ export class FrameLoop {
     const { engine } = this
     const queue = engine.modelQueue()
     if (engine.ground.updateShadow(frame.clears)) this.overlayDirty = true
-    const { presents, startsGhosts } = engine.ground.updateReflection(frame.clears)
-    if (presents) frame.shows = 'with occlusion'
-    if (startsGhosts) this.startPhase(RENDER_HIDDEN)
+    if (engine.ground.updateReflection(frame.clears)) frame.shows = 'with occlusion'
     const isGrowing = !queue.isDone() && !frame.isHeld
     if (isGrowing) {
       this.drawModels(frame)
@@ -278,32 +276,30 @@ export class FrameLoop {
   private drawModels(frame: Frame): void {
     const { engine } = this
     const queue = engine.modelQueue()
-    this.drawSome(frame)
-    if (queue.isDone() && this.phase === RENDER_HIGHLIGHTED) {
-      this.startPhase(RENDER_NORMAL)
-      this.drawSome(frame)
+    while (this.phase !== RENDER_FINISHED && frame.triangles > 0) {
+      frame.triangles = queue.renderSome((batch) => this.drawBatch(batch), frame.triangles)
+      engine.renderer().finishBatches?.()
+      if (!queue.isDone()) break
+      const next = this.nextPhase()
+      if (next === RENDER_FINISHED) this.phase = next
+      else this.startPhase(next)
     }
     if (!frame.moved && !this.overlayDirty) frame.shows = 'with occlusion'
-    if (!queue.isDone()) {
+    if (this.phase !== RENDER_FINISHED) {
       this.reportProgress(frame, 100 * queue.getRenderProgress())
       return
     }
-    this.endPhase(frame)
-    this.reportProgress(frame, 100)
-  }
-
-  /** All batches of a phase are drawn: ghosts come next, or nothing. */
-  private endPhase(frame: Frame): void {
-    const { engine } = this
-    const hasGhosts = engine.showGhosting && !engine.modelQueue().areAllVisible()
-    if (this.phase === RENDER_NORMAL && hasGhosts) {
-      if (engine.ground.isReflectionFinished()) this.startPhase(RENDER_HIDDEN)
-      return
-    }
-    this.phase = RENDER_FINISHED
     // What came before the last parts of the model may be painted over.
     this.newAfter.forget()
     frame.shows = frame.moved && engine.skipAOWhenMoving ? 'without occlusion' : 'with occlusion'
+    this.reportProgress(frame, 100)
+  }
+
+  private nextPhase(): number {
+    const { engine, phase } = this
+    if (phase === RENDER_HIGHLIGHTED) return RENDER_NORMAL
+    const hasGhosts = engine.showGhosting && !engine.modelQueue().areAllVisible()
+    return phase === RENDER_NORMAL && hasGhosts ? RENDER_HIDDEN : RENDER_FINISHED
   }
 
   /** While the model is drawn, each new part of it may hide a part of the overlays: they are drawn every time. */
@@ -337,19 +333,16 @@ export class FrameLoop {
     batch.overrideMaterial = null
   }
 
-  private drawSome(frame: Frame): void {
-    const { engine } = this
-    frame.triangles = engine.modelQueue().renderSome((batch) => this.drawBatch(batch), frame.triangles)
-    engine.renderer().finishBatches?.()
-  }
-
   private drawBatch(batch: RenderBatch): void {
     const { engine, phase } = this
-    const isGhost = phase === RENDER_HIDDEN
-    if (isGhost) batch.overrideMaterial = engine.fadeMaterial
-    else if (phase === RENDER_HIGHLIGHTED) batch.overrideMaterial = engine.highlightMaterial
-    const hasIds = engine.renderer().settings.idbuffer && !isGhost
-    engine.renderer().renderScenePart(batch, true, phase === RENDER_NORMAL, hasIds)
+    const context = engine.renderer()
+    if (phase === RENDER_HIDDEN) {
+      batch.overrideMaterial = engine.fadeMaterial
+      context.renderGhosts(batch)
+    } else {
+      if (phase === RENDER_HIGHLIGHTED) batch.overrideMaterial = engine.highlightMaterial
+      context.renderScenePart(batch, true, phase === RENDER_NORMAL, context.settings.idbuffer)
+    }
     batch.overrideMaterial = null
   }
 

@@ -41,14 +41,6 @@ class SpreadDrawing {
   }
 }
 
-/** What the reflection asks of the frame. */
-export interface ReflectionStep {
-  /** The picture has changed after the model was complete. */
-  presents: boolean
-  /** Ghosts may be drawn now, over the reflection. */
-  startsGhosts: boolean
-}
-
 interface Style {
   color?: Color
   alpha?: number
@@ -62,8 +54,6 @@ function changeStyle(current: Style, { color, alpha }: Style): boolean {
   if (isNewAlpha) current.alpha = alpha
   return isNewColor || isNewAlpha
 }
-
-const NOTHING: ReflectionStep = { presents: false, startsGhosts: false }
 
 /** The shadow and the mirror image of the model on the ground. Both are drawn little by little. */
 export class GroundEffects {
@@ -148,8 +138,7 @@ export class GroundEffects {
     if (!this.shadowDrawing.continue((batch) => shadow.renderIntoShadow(batch))) return false
     this.isDrawingShadow = false
     shadow.postprocess()
-    // Ghosts lie over it.
-    if ((this.shadowRendered || !queue.areAllVisible()) && !this.reflection) {
+    if (this.shadowRendered && !this.reflection) {
       engine.loop.redrawUnseen()
       return false
     }
@@ -173,11 +162,12 @@ export class GroundEffects {
     this.shadowDrawing.restart(this.engine.modelQueue().getGeomScenes())
   }
 
-  updateReflection(colorCleared: boolean): ReflectionStep {
+  /** Answers whether the picture has changed after the model was complete. */
+  updateReflection(colorCleared: boolean): boolean {
     const { engine, reflection } = this
     const queue = engine.modelQueue()
-    if (!reflection || !this.hasGround()) return NOTHING
-    if (this.reflectionFinished && !colorCleared) return NOTHING
+    if (!reflection || !this.hasGround()) return false
+    if (this.reflectionFinished && !colorCleared) return false
     if (colorCleared) {
       reflection.clear()
       reflection.updateCamera(engine.camera)
@@ -185,18 +175,16 @@ export class GroundEffects {
       this.reflectionFinished = reflection.isGroundCulled()
       this.reflectionDrawing.restart(queue.getGeomScenes())
     }
-    if (reflection.isGroundCulled()) return NOTHING
+    if (reflection.isGroundCulled()) return false
 
     const draw = (batch: RenderBatch) => reflection.renderIntoReflection(batch)
     // The shadow lies on the layer, and may take longer.
     this.reflectionFinished =
       this.reflectionDrawing.continue(draw, !engine.progressiveRender) &&
       (!this.isShadowOn || (this.shadow.isValid() && !this.isDrawingShadow))
-    if (!this.reflectionFinished && queue.isDone()) return NOTHING
+    if (!this.reflectionFinished && queue.isDone()) return false
     this.composeReflection(reflection)
-    if (!queue.isDone()) return NOTHING
-    const startsGhosts = engine.showGhosting && !queue.areAllVisible()
-    return { startsGhosts, presents: !startsGhosts }
+    return queue.isDone()
   }
 
   /** A drawing stands on none, and a building only when it is complete. */

@@ -43,6 +43,7 @@ export class PostProcessing {
     cel.uniforms.tDepth.value = normalDepth ?? null
     if (normalDepth) this.occlusion.setTargets(normalDepth, depthLevels)
     this.setOverlays()
+    this.setGhosts()
     this.isOccluded = false
   }
 
@@ -81,6 +82,14 @@ export class PostProcessing {
     useOverlay.value = Number(overlay !== null)
   }
 
+  /** What still shows of hidden parts, each of them so opaque. */
+  setGhosts(ghosts: RenderTarget | null = null, opacity = 0): void {
+    const { tGhosts, useGhosts, ghostAlpha } = this.compose.uniforms
+    tGhosts.value = ghosts
+    useGhosts.value = Number(ghosts !== null)
+    ghostAlpha.value = opacity
+  }
+
   /** After every draw into the scene's targets. */
   sceneChanged(): void {
     this.isOccluded = false
@@ -103,8 +112,8 @@ export class PostProcessing {
     finalPass?: FullScreenPass,
   ): void {
     if (!targets.color) return
-    const { useAO, useSelection, useOverlay, objID } = this.compose.uniforms
-    const isComposed = [useAO, useSelection, useOverlay, objID].some(({ value }) => value !== 0)
+    const { useAO, useGhosts, useSelection, useOverlay, objID } = this.compose.uniforms
+    const isComposed = [useAO, useGhosts, useSelection, useOverlay, objID].some(({ value }) => value !== 0)
     const finish = finalPass ? 'custom' : settings.toonShaded ? 'toon' : 'plain'
     const steps = postChain(isComposed, settings.antialias, finish)
 

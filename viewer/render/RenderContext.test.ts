@@ -215,7 +215,7 @@ test('one colour clears; two make a gradient, which is drawn', () => {
   const begin = () => context.beginScene(new Scene(), new UnifiedCamera(64, 64), [], true)
   context.setClearColors(new Vector3(1, 0, 0), new Vector3(1, 0, 0))
   begin()
-  expect(renderer.setClearColor).toHaveBeenCalledWith(new Color(1, 0, 0), 1)
+  expect(renderer.setClearColor).toHaveBeenCalledWith(new Color(1, 0, 0), 0)
   expect(notes).toEqual([])
   context.setClearColors(new Vector3(1, 0, 0), new Vector3(0, 0, 0))
   begin()

@@ -44,6 +44,8 @@ export class RenderContext extends LookOperations {
   private hasSurfaces = false
   /** What the present picture is drawn for. */
   private kind: PictureKind = 'resting'
+  /** Ghosts of this pass are there, and none of an earlier one. */
+  private hasGhosts = false
   private isLeakTold = false
   private hasRehearsed = false
   /** Known as soon as a GPU that isn't lost was asked. */
@@ -195,7 +197,11 @@ export class RenderContext extends LookOperations {
     camera.updateMatrixWorld()
     renderer.lighting.change({ lights: customLights })
     this.drawer.clear(renderer, layers, settings, camera, needClear)
-    if (needClear) this.hasSurfaces = false
+    if (needClear) {
+      this.hasSurfaces = false
+      this.post.setGhosts()
+    }
+    this.hasGhosts = false
     if (layers.normalDepth) this.post.setCamera(camera, layers.color)
     this.renderScenePart(prototypeScene, true, true, false)
   }
@@ -214,6 +220,20 @@ export class RenderContext extends LookOperations {
     if (!renderer || !camera || !layers || isEmpty(scene)) return
     this.hasSurfaces = true
     this.drawer.draw(renderer, layers, targets.together, scene, camera, { color, normalDepth, ids })
+  }
+
+  /** Hidden parts, as a hint. In a picture of their own any number of them stays as light as a few. */
+  renderGhosts(batch: RenderBatch): void {
+    const { renderer, camera, targets, post } = this
+    const ghosts = targets.overModel('ghosts')
+    if (!renderer || !camera || !ghosts) return
+    if (!this.hasGhosts) {
+      renderer.setClearColor(0, 0)
+      renderer.clearTarget(ghosts, true, false, false)
+    }
+    renderer.render(batch, camera, ghosts)
+    this.hasGhosts = true
+    post.setGhosts(ghosts, (batch.overrideMaterial as ViewerMaterial).opacity)
   }
 
   renderOverlays(overlays: Iterable<OverlayScene>, lights?: readonly Light[]): void {

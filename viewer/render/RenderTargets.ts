@@ -13,10 +13,13 @@ export interface SceneLayers {
 
 /** The pictures from which a frame is put together. */
 export class RenderTargets {
+  /** The alpha tells how much of a pixel the background doesn't show through. */
   color: RenderTarget | undefined
   /** Over the model; each is made when there is something to draw. A selection stands apart: it gets an outline. */
   selection: RenderTarget | undefined
   overlay: RenderTarget | undefined
+  /** What is hidden, as far as it still shows. */
+  ghosts: RenderTarget | undefined
   /** Normals and depths, as the camera sees them. */
   normalDepth: RenderTarget | undefined
   /** Depths of half the size, a quarter and so on. */
@@ -86,7 +89,7 @@ export class RenderTargets {
   }
 
   /** The model hides what lies behind it. */
-  overModel(name: 'selection' | 'overlay'): RenderTarget | undefined {
+  overModel(name: 'selection' | 'overlay' | 'ghosts'): RenderTarget | undefined {
     const { color } = this
     if (color) this[name] ??= new RenderTarget(color.width, color.height, { shareDepthFrom: color })
     return this[name]
@@ -94,12 +97,14 @@ export class RenderTargets {
 
   /** All of them: those that share the colours' depth buffer are of no use without it. */
   release(): void {
-    const { color, selection, overlay, normalDepth, ids, post1, post2, depthLevels } = this
-    for (const target of [selection, overlay, normalDepth, ids, post1, post2, ...depthLevels, color]) {
+    const { color, normalDepth, ids, post1, post2, depthLevels } = this
+    const overModel = [this.selection, this.overlay, this.ghosts]
+    for (const target of [...overModel, normalDepth, ids, post1, post2, ...depthLevels, color]) {
       target?.dispose()
     }
     this.selection =
       this.overlay =
+      this.ghosts =
       this.normalDepth =
       this.ids =
       this.post1 =
@@ -111,9 +116,10 @@ export class RenderTargets {
 }
 
 const colorsOf = (isHdr: boolean): RenderTargetOptions => ({
-  texels: isHdr ? 'float' : 'rgb',
+  texels: isHdr ? 'float' : 'rgba',
   isSmooth: true,
   hasDepth: true,
 })
 const NORMALS_AND_DEPTHS: RenderTargetOptions = { holds: 'normalDepth', texels: 'float' }
-const IDS: RenderTargetOptions = { holds: 'id', texels: 'rgb' }
+/** The same texels as the colours: WebGL 1 draws no others together. */
+const IDS: RenderTargetOptions = { holds: 'id', texels: 'rgba' }

@@ -89,7 +89,8 @@ class Picture {
     while (!this.queue.isDone()) {
       this.queue.renderSome((batch) => {
         batch.overrideMaterial = override
-        this.context.renderScenePart(batch, true, phase === RENDER_NORMAL, phase !== RENDER_HIDDEN)
+        if (phase === RENDER_HIDDEN) this.context.renderGhosts(batch)
+        else this.context.renderScenePart(batch, true, phase === RENDER_NORMAL, true)
         batch.overrideMaterial = null
       }, 1000)
     }
@@ -166,10 +167,47 @@ describe.each(CONTEXTS)('%s', (kind) => {
       normal: [[255, 0, 0], normal + 1, -11.5],
       // Where all targets are drawn at once, highlighted parts throw occlusion as well.
       highlighted: [[0, 255, 0], highlighted + 1, kind === 'webgl2' ? -11.5 : 0],
-      hidden: [[0, 51, 204], 65535, 0],
+      // Ghosts have a target of their own.
+      hidden: [[0, 0, 255], 65535, 0],
       off: [[0, 0, 255], 65535, 0],
       background: [[0, 0, 255], 65535, 0],
     })
+  })
+
+  test.each([true, false])('behind many ghosts a part is as clear as alone, with occlusion: %s', (sao) => {
+    const picture = new Picture(kind, { sao })
+    const [one, many, before] = [-3, 0, 3]
+    const row = (x: number) => Array.from({ length: 20 }, (_, i) => ({ matrix: boxAt(x, 0, i / 10) }))
+    const ghosts = [{ matrix: boxAt(one, 0, 0) }, ...row(many), ...row(before)]
+    const model = picture.add([...ghosts, { matrix: boxAt(before, 0, -2, 2) }], () => glow(0xff0000))
+    ghosts.forEach((_, i) => {
+      model.setVisibility(i, false)
+    })
+    const look = { color: 0, specular: 0, transparent: true, opacity: 0.1, depthWrite: false }
+    picture.begin()
+    picture.drawPhase(RENDER_NORMAL)
+    const seen = () => {
+      const shown = picture.shown()
+      return [one, many, before].map((x) => {
+        const column = Math.round((0.5 + x / (2 * 9.5 * Math.tan(Math.PI / 8))) * SIZE)
+        return shown[(SIZE / 2) * SIZE + column].slice(0, 3).map((channel) => Math.round(channel / 25.5))
+      })
+    }
+    const alone = seen()
+    picture.drawPhase(RENDER_HIDDEN, picture.prepare(new PhongMaterial(look)))
+    // What is shown gets no darker than behind a single ghost, and the background stays light.
+    expect([alone, seen()]).toEqual([
+      [
+        [0, 0, 10],
+        [0, 0, 10],
+        [10, 0, 0],
+      ],
+      [
+        [0, 0, 9],
+        [0, 0, 7],
+        [9, 0, 0],
+      ],
+    ])
   })
 
   test('a selection shines faintly through what hides it', () => {
@@ -189,8 +227,7 @@ describe.each(CONTEXTS)('%s', (kind) => {
     const shown = picture.shown()
     const at = (x: number) => shown[(SIZE / 2) * SIZE + x].slice(0, 3)
     // Over the blue background a quarter of its grey stays, over the white box nearly everything.
-    const root = Math.sqrt(64 / 255)
-    expect(at(SIZE / 2 + 12)[0] / 255).toBeCloseTo(0.25 * 0.114 + 0.75 * root, 1)
+    expect(at(SIZE / 2 + 12)[0] / 255).toBeCloseTo(0.25 * 0.114 + 0.75 * (64 / 255), 1)
     expect(at(SIZE / 2 - 12)[0] / 255).toBeGreaterThan(0.85)
     expect(at(SIZE / 2 - 12)[0]).toBeLessThan(255)
     picture.context.renderOverlays([{ scene: new Scene() }])

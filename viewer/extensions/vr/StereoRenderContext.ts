@@ -39,7 +39,7 @@ export class StereoRenderContext extends LookOperations implements ViewContext {
   private camera: UnifiedCamera | undefined
   private savedAspect: number | undefined
   /** Drawn for the left eye only, with the material that they had then. */
-  private readonly waiting: { batch: RenderBatch; material: unknown }[] = []
+  private readonly waiting: { batch: RenderBatch; material: unknown; isGhost: boolean }[] = []
 
   constructor({ useWarp = false, HMD = DEFAULT_LENSES }: StereoContextOptions = { useWarp: true }) {
     super()
@@ -186,14 +186,24 @@ export class StereoRenderContext extends LookOperations implements ViewContext {
   /** On phones each change of the target copies a picture, so batches wait for `finishBatches`. */
   renderScenePart(scene: Scene | RenderBatch, color: boolean, normalDepth: boolean, ids: boolean): void {
     this.left.renderScenePart(scene, color, normalDepth, ids)
-    if (scene instanceof RenderBatch) this.waiting.push({ batch: scene, material: scene.overrideMaterial })
+    if (scene instanceof RenderBatch) this.wait(scene, false)
     else this.right.renderScenePart(scene, color, normalDepth, ids)
   }
 
+  renderGhosts(batch: RenderBatch): void {
+    this.left.renderGhosts(batch)
+    this.wait(batch, true)
+  }
+
+  private wait(batch: RenderBatch, isGhost: boolean): void {
+    this.waiting.push({ batch, material: batch.overrideMaterial, isGhost })
+  }
+
   finishBatches(): void {
-    for (const { batch, material } of this.waiting) {
+    for (const { batch, material, isGhost } of this.waiting) {
       batch.overrideMaterial = material
-      this.right.renderScenePart(batch, true, false, false)
+      if (isGhost) this.right.renderGhosts(batch)
+      else this.right.renderScenePart(batch, true, false, false)
       batch.overrideMaterial = null
     }
     this.waiting.length = 0

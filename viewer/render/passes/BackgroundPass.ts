@@ -14,7 +14,10 @@ export class BackgroundPass extends JovShaderPass<typeof BackgroundShader.unifor
     this.material.takesLighting = true
   }
 
-  /** Leaves nothing else in the target. The size counts for its proportions only. */
+  /**
+   * Leaves nothing else in the target, whose alpha is 0 until something stands before it. The size counts for its
+   * proportions only.
+   */
   fill(
     renderer: GlimmetWebGLRenderer,
     camera: RenderCamera,
@@ -25,7 +28,7 @@ export class BackgroundPass extends JovShaderPass<typeof BackgroundShader.unifor
     const { looks } = renderer
     // A gradient costs phones a pass.
     const isFlat = !looks.envMapBg && (isMobileDevice() || looks.colorTop.equals(looks.colorBottom))
-    if (isFlat) renderer.setClearColor(meanColor(looks), 1)
+    if (isFlat) renderer.setClearColor(meanColor(looks), 0)
     renderer.clearTarget(target, isFlat, true, false)
     if (isFlat) return
 

@@ -26,5 +26,5 @@ vec3 environmentAt(const in vec2 at) {
 }
 
 void main() {
-  OUT_COLOR = vec4(envMapBackground != 0 ? environmentAt(vUv) : orderedDithering(vColor), 1.0);
+  OUT_COLOR = vec4(envMapBackground != 0 ? environmentAt(vUv) : orderedDithering(vColor), 0.0);
 }

@@ -1,6 +1,9 @@
 uniform sampler2D tDiffuse;
 uniform sampler2D tAO;
 uniform int useAO;
+uniform sampler2D tGhosts;
+uniform int useGhosts;
+uniform float ghostAlpha;
 uniform sampler2D tSelection;
 uniform int useSelection;
 uniform sampler2D tOverlay;
@@ -16,6 +19,13 @@ uniform int objIDEnd;
 varying vec2 vUv;
 
 #include <tonemap>
+
+// One ghost looks as it is. Many of them stay a light hint of the building, and veil what is shown no more than one.
+vec3 behindGhosts(const in vec4 scene) {
+  vec4 ghosts = texture2D(tGhosts, vUv);
+  float most = mix(mix(ghostAlpha, ghosts.a, 0.3), ghostAlpha, scene.a);
+  return mix(scene.rgb, ghosts.rgb / max(ghosts.a, 0.001), min(ghosts.a, most));
+}
 
 // Strengthens the outline of a selection by one pixel inside and one outside. The inside gets a negative alpha.
 vec4 selectionAt(const in vec2 at) {
@@ -55,6 +65,7 @@ bool isHighlighted() {
 void main() {
   vec4 texel = texture2D(tDiffuse, vUv);
   if (useAO != 0) texel.rgb *= texture2D(tAO, vUv).r;
+  if (useGhosts != 0) texel.rgb = behindGhosts(texel);
 
   if (useSelection != 0) {
     vec4 selection = selectionAt(vUv);
@@ -80,5 +91,5 @@ void main() {
     texel.rgb += highlightIntensity * 0.2;
 #endif
   }
-  OUT_COLOR = texel;
+  OUT_COLOR = vec4(texel.rgb, 1.0);
 }

@@ -24,12 +24,16 @@ export const CopyShader = defineShader({
   fragmentShader: copyFragment,
 })
 
-/** Lays occlusion, overlays and the rollover highlight over the scene. */
+/** Lays occlusion, ghosts, overlays and the rollover highlight over the scene. */
 export const BlendShader = defineShader({
   uniforms: {
     tDiffuse: sampled(),
     tAO: sampled(),
     useAO: { value: 0 },
+    /** Hidden parts, and how opaque a single one is. */
+    tGhosts: sampled(),
+    useGhosts: { value: 0 },
+    ghostAlpha: { value: 0 },
     /** Over the model. What is selected gets an outline. */
     tSelection: sampled(),
     useSelection: { value: 0 },
