@@ -283,18 +283,18 @@ test('a reflection is finished with the shadow that lies on it', () => {
   engine.toggleGroundReflection(true)
   frame()
   frame()
-  expect(engine.ground.isReflectionFinished()).toBe(false)
+  expect(engine.ground.isSettled()).toBe(false)
   isValid.mockReturnValue(true)
   expect(frame()).toEqual(['composeFinalFrame'])
-  expect(engine.ground.isReflectionFinished()).toBe(true)
+  expect(engine.ground.isSettled()).toBe(true)
 })
 
-test('where there is no single picture the ground stays empty, and ghosts wait for nothing', () => {
+test('where there is no single picture the ground stays empty, and nothing waits for it', () => {
   const { engine, calls, frame } = engineWithModel()
   engine.toggleGroundReflection(true)
-  expect(engine.ground.isReflectionFinished()).toBe(false)
+  expect(engine.ground.isSettled()).toBe(false)
   vi.spyOn(engine.renderer(), 'getColorTarget').mockReturnValue(undefined)
-  expect(engine.ground.isReflectionFinished()).toBe(true)
+  expect(engine.ground.isSettled()).toBe(true)
   frame()
   expect(calls).not.toContain('renderIntoShadow')
 })

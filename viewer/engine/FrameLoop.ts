@@ -2,13 +2,13 @@ import { callPage } from '../foundation/callPage'
 import { Vector4 } from '../foundation/three'
 import type { PictureKind } from '../render/targetPlan'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
-import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
-import type { RenderBatch } from '../scene/RenderBatch'
 import { VIEWER_RESIZE_EVENT } from '../shared/eventNames'
 import { UPDATE_CAMERA } from './animation/Animation'
 import { fitClipPlanes, pixelsPerUnit } from './clipPlanes'
 import { FrameBudget } from './FrameBudget'
+import { ModelPass } from './ModelPass'
 import { NewObjects } from './NewObjects'
+import { Refinement } from './Refinement'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** More than any picture takes. */
@@ -30,14 +30,16 @@ interface Frame {
 }
 
 /**
- * Draws the model in portions, picture after picture, and answers requests for a new one. A pass goes through the
- * highlighted parts, the normal ones and the ghosts of hidden ones; then nothing is drawn until somebody asks.
+ * Draws the model in portions, picture after picture, and answers requests for a new one. When a picture is whole and
+ * has been refined, nothing is drawn until somebody asks.
  */
 export class FrameLoop {
   readonly budget = new FrameBudget()
   /** The last frame has drawn all that it was allowed to. */
   private wasCut = false
-  private phase: number = RENDER_NORMAL
+  /** What the present picture has of the model. */
+  private readonly pass: ModelPass
+  private readonly refinement: Refinement
   /** What the present picture was begun for. */
   private kind: PictureKind = 'resting'
   /** The present picture is shown only when it is whole. */
@@ -64,7 +66,10 @@ export class FrameLoop {
   private lastTimeStamp = 0
   private frameAverage = 1000 / 60
 
-  constructor(private readonly engine: Viewer3DImpl) {}
+  constructor(private readonly engine: Viewer3DImpl) {
+    this.pass = new ModelPass(engine)
+    this.refinement = new Refinement(engine)
+  }
 
   /** The next frame is asked for first, so that a failure in one does not end the loop. */
   run(timeStamp = 0): void {
@@ -153,12 +158,13 @@ export class FrameLoop {
     this.sceneDirty = false
 
     // Requests that come from here on are for the next frame.
-    const isWhole = this.phase === RENDER_FINISHED
+    const isWhole = this.pass.isDone
     const startsUnseen = isWhole && this.needsUnseen
     if (startsUnseen) this.redraw()
     const { needsClear, needsRender } = this
     this.needsClear = this.needsRender = false
     if (needsClear || isWhole) this.isUnseen = startsUnseen
+    if (needsRender || (needsClear && !startsUnseen)) this.refinement.pause(timeStamp)
     const frame: Frame = {
       timeStamp,
       moved,
@@ -171,7 +177,7 @@ export class FrameLoop {
     try {
       if (needsClear || needsRender) this.beginPass(frame)
       else if (frame.isHeld) this.hold(frame)
-      else if (engine.modelQueue().isDone()) this.budget.rest(timeStamp)
+      else if (isWhole) this.budget.rest(timeStamp)
       else if (engine.progressiveRender) frame.triangles = this.budget.goOn(timeStamp)
       this.draw(frame)
       if (!frame.isHeld) this.wasCut = frame.triangles <= 0
@@ -181,10 +187,13 @@ export class FrameLoop {
       this.cameraUpdated ||= moved
       throw error
     }
-    if (this.isUnseen && this.phase !== RENDER_FINISHED) frame.shows = false
-    if (frame.shows) engine.renderer().composeFinalFrame(frame.shows === 'without occlusion')
-    if (frame.shows) this.measure(timeStamp)
-    else if (this.phase === RENDER_FINISHED && this.rehearsed.length > 0) this.drawRehearsed()
+    if (this.isUnseen && !this.pass.isDone) frame.shows = false
+    if (frame.shows) {
+      engine.renderer().composeFinalFrame(frame.shows === 'without occlusion')
+      this.measure(timeStamp)
+    } else if (this.pass.isDone && !moved) {
+      this.drawAtLeisure(frame)
+    }
     this.lastMoved = moved
     this.lastTimeStamp = timeStamp
   }
@@ -195,6 +204,11 @@ export class FrameLoop {
       engine.renderer().renderOverlays(engine.overlayScenes.values(), engine.lights)
     })
     this.overlayDirty = false
+  }
+
+  /** For a picture that somebody keeps: it has at once what would still have come while the view rests. */
+  completePicture(): void {
+    if (this.pass.isDone && this.kind === 'resting') this.refinement.finish()
   }
 
   /**
@@ -215,7 +229,6 @@ export class FrameLoop {
 
   private beginPass(frame: Frame): void {
     const { engine } = this
-    const queue = engine.modelQueue()
     this.reportProgress(frame, 0)
     this.newAfter.forget()
     this.budget.begin(frame.timeStamp, this.wasCut)
@@ -223,7 +236,7 @@ export class FrameLoop {
     if (frame.clears) this.kind = this.kindOf(frame)
     engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, frame.clears, this.kind)
     if (frame.moved) engine.api.fireEvent(engine.cameraChangedEvent)
-    this.startPhase(queue.hasHighlighted() ? RENDER_HIGHLIGHTED : RENDER_NORMAL, frame.moved || frame.clears)
+    this.pass.begin(frame.moved || frame.clears)
   }
 
   /** When the view rests, all is drawn once more. What takes several frames is to go on growing instead. */
@@ -260,33 +273,24 @@ export class FrameLoop {
 
   private draw(frame: Frame): void {
     const { engine } = this
-    const queue = engine.modelQueue()
     if (engine.ground.updateShadow(frame.clears)) this.overlayDirty = true
     if (engine.ground.updateReflection(frame.clears)) frame.shows = 'with occlusion'
-    const isGrowing = !queue.isDone() && !frame.isHeld
+    const isGrowing = !this.pass.isDone && !frame.isHeld
     if (isGrowing) {
       this.drawModels(frame)
       this.overlayDirty ||= this.areOverlaysEarly
     }
-    if (isGrowing || this.overlayDirty) this.drawNewAfter()
+    if (isGrowing || this.overlayDirty) this.drawNewAfter(frame)
     if (this.overlayDirty) this.drawOverlays(frame)
     if (this.lastMoved && !frame.moved && engine.skipAOWhenMoving) frame.shows = 'with occlusion'
   }
 
   private drawModels(frame: Frame): void {
-    const { engine } = this
-    const queue = engine.modelQueue()
-    while (this.phase !== RENDER_FINISHED && frame.triangles > 0) {
-      frame.triangles = queue.renderSome((batch) => this.drawBatch(batch), frame.triangles)
-      engine.renderer().finishBatches?.()
-      if (!queue.isDone()) break
-      const next = this.nextPhase()
-      if (next === RENDER_FINISHED) this.phase = next
-      else this.startPhase(next)
-    }
+    const { engine, pass } = this
+    frame.triangles = pass.drawSome(frame.triangles)
     if (!frame.moved && !this.overlayDirty) frame.shows = 'with occlusion'
-    if (this.phase !== RENDER_FINISHED) {
-      this.reportProgress(frame, 100 * queue.getRenderProgress())
+    if (!pass.isDone) {
+      this.reportProgress(frame, 100 * engine.modelQueue().getRenderProgress())
       return
     }
     // What came before the last parts of the model may be painted over.
@@ -295,33 +299,33 @@ export class FrameLoop {
     this.reportProgress(frame, 100)
   }
 
-  private nextPhase(): number {
-    const { engine, phase } = this
-    if (phase === RENDER_HIGHLIGHTED) return RENDER_NORMAL
-    const hasGhosts = engine.showGhosting && !engine.modelQueue().areAllVisible()
-    return phase === RENDER_NORMAL && hasGhosts ? RENDER_HIDDEN : RENDER_FINISHED
-  }
-
   /** While the model is drawn, each new part of it may hide a part of the overlays: they are drawn every time. */
   private drawOverlays(frame: Frame): void {
     const { engine } = this
-    const queue = engine.modelQueue()
-    const isDrawing = !queue.isEmpty() && !queue.isDone()
-    if (engine.showOverlaysWhileMoving || (!queue.isEmpty() && !isDrawing)) {
+    const isEmpty = engine.modelQueue().isEmpty()
+    const isDrawing = !this.pass.isDone
+    if (engine.showOverlaysWhileMoving || !(isEmpty || isDrawing)) {
       this.renderOverlays()
       this.areOverlaysEarly = isDrawing
     } else {
       engine.renderer().clearAllOverlays()
     }
-    const isUnsettled = frame.moved || queue.isEmpty() || isDrawing
+    const isUnsettled = frame.moved || isEmpty || isDrawing
     frame.shows = engine.skipAOWhenMoving && isUnsettled ? 'without occlusion' : 'with occlusion'
   }
 
   /** Drawn over itself, what is translucent would grow; and any drawing throws the occlusion away. */
-  private drawNewAfter(): void {
+  private drawNewAfter({ timeStamp }: Frame): void {
     const { engine, newAfter } = this
-    if (newAfter.collect(engine.sceneAfter))
-      engine.renderer().renderScenePart(newAfter.scene, true, true, true)
+    if (!newAfter.collect(engine.sceneAfter)) return
+    engine.renderer().renderScenePart(newAfter.scene, true, true, true)
+    this.refinement.pause(timeStamp)
+  }
+
+  private drawAtLeisure({ timeStamp, triangles }: Frame): void {
+    const { engine, refinement } = this
+    if (this.rehearsed.length > 0) this.drawRehearsed()
+    else if (refinement.goOn(timeStamp, triangles)) engine.renderer().composeFinalFrame()
   }
 
   private drawRehearsed(): void {
@@ -331,25 +335,6 @@ export class FrameLoop {
     batch.overrideMaterial = this.rehearsed.pop() ?? null
     engine.renderer().renderScenePart(batch, true, false, true)
     batch.overrideMaterial = null
-  }
-
-  private drawBatch(batch: RenderBatch): void {
-    const { engine, phase } = this
-    const context = engine.renderer()
-    if (phase === RENDER_HIDDEN) {
-      batch.overrideMaterial = engine.fadeMaterial
-      context.renderGhosts(batch)
-    } else {
-      if (phase === RENDER_HIGHLIGHTED) batch.overrideMaterial = engine.highlightMaterial
-      context.renderScenePart(batch, true, phase === RENDER_NORMAL, context.settings.idbuffer)
-    }
-    batch.overrideMaterial = null
-  }
-
-  private startPhase(phase: number, moved = false): void {
-    this.phase = phase
-    const { engine } = this
-    engine.modelQueue().reset(engine.renderer().cullCamera ?? engine.camera, phase, moved)
   }
 
   // --- Size, animations and time ----------------------------------------------------------------------------

@@ -88,9 +88,22 @@ export class GroundEffects {
     return this.reflection !== undefined
   }
 
-  /** Nothing has to wait for a reflection that is not there, complete or out of sight. */
-  isReflectionFinished(): boolean {
-    return !this.reflection || this.reflectionFinished || !this.hasPicture()
+  /** Nothing will change before the scene does. */
+  isSettled(): boolean {
+    if (!this.hasGround()) return true
+    return (
+      !(this.isShadowOn && (this.isShadowOld || this.isDrawingShadow)) &&
+      (!this.reflection || this.reflectionFinished)
+    )
+  }
+
+  /** What stands in the picture, once more in another one of the same view. */
+  drawAgain(): void {
+    const { engine, reflection, shadow } = this
+    const target = engine.renderer().getColorTarget()
+    if (!this.hasGround()) return
+    if (reflection) reflection.renderReflection(engine.camera, target)
+    else if (this.shadowRendered) shadow.renderShadow(engine.camera, target)
   }
 
   /** Finds out anew where the ground lies. */

@@ -544,6 +544,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   /** To be read in this very task, before the browser empties the canvas. */
   private pictureNow(): Picture {
+    this.loop.completePicture()
     this.context.presentBuffer()
     const { clientWidth, clientHeight } = this.camera
     return { canvas: this.canvas, clientWidth, clientHeight }

@@ -1,3 +1,4 @@
+import { NormalBlending } from '../foundation/three'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { AmbientOcclusion } from './passes/AmbientOcclusion'
 import { JovShaderPass } from './passes/JovShaderPass'
@@ -6,7 +7,7 @@ import { pixelProjection } from './projection'
 import type { RenderCamera } from './RenderCamera'
 import type { RenderContextSettings } from './RenderContextSettings'
 import type { RenderTarget } from './RenderTarget'
-import type { RenderTargets } from './RenderTargets'
+import type { RenderTargets, ScenePicture } from './RenderTargets'
 import { BlendShader, CelShader, CopyShader, FXAAShader } from './shaders/postShaders'
 import type { Size } from './targetPlan'
 import type { ViewerMaterial } from './ViewerMaterial'
@@ -20,6 +21,9 @@ export interface FullScreenPass {
   ): void
 }
 
+/** Pictures whose mean has no steps any more. */
+const SMOOTH = 5
+
 /** Brings the targets of a scene to the screen. The colour target stays as it is, so that drawing can go on. */
 export class PostProcessing {
   readonly compose = new JovShaderPass(BlendShader)
@@ -27,8 +31,16 @@ export class PostProcessing {
   private readonly cel = new JovShaderPass(CelShader)
   private readonly fxaa = new JovShaderPass(FXAAShader)
   private readonly copy = new JovShaderPass(CopyShader)
+  /** Mixes a picture of the scene into the mean of others. */
+  private readonly average = new JovShaderPass(BlendShader)
+  /** Pictures in that mean. It is shown in place of the scene when there are some. */
+  samples = 0
   /** `post2` holds the occlusion of the scene as it stands in the targets. */
   private isOccluded = false
+
+  constructor() {
+    Object.assign(this.average.material, { transparent: true, blending: NormalBlending })
+  }
 
   /** After every change of the targets. `device` is the canvas in device pixels. */
   setTargets(targets: RenderTargets, settings: RenderContextSettings, device: Size): void {
@@ -43,8 +55,7 @@ export class PostProcessing {
     cel.uniforms.tDepth.value = normalDepth ?? null
     if (normalDepth) this.occlusion.setTargets(normalDepth, depthLevels)
     this.setOverlays()
-    this.setGhosts()
-    this.isOccluded = false
+    this.sceneChanged()
   }
 
   /** Of the steps that the settings ask for. */
@@ -82,27 +93,42 @@ export class PostProcessing {
     useOverlay.value = Number(overlay !== null)
   }
 
-  /** What still shows of hidden parts, each of them so opaque. */
-  setGhosts(ghosts: RenderTarget | null = null, opacity = 0): void {
-    const { tGhosts, useGhosts, ghostAlpha } = this.compose.uniforms
-    tGhosts.value = ghosts
-    useGhosts.value = Number(ghosts !== null)
-    ghostAlpha.value = opacity
-  }
-
   /** After every draw into the scene's targets. */
   sceneChanged(): void {
     this.isOccluded = false
+    this.samples = 0
   }
 
   /** Brings the occlusion up to date, or leaves it out of the next picture. */
   occlude(renderer: GlimmetWebGLRenderer, { normalDepth, post1, post2 }: RenderTargets, isOn: boolean): void {
-    const canOcclude = isOn && normalDepth && post1 && post2
+    const canOcclude = isOn && this.samples === 0 && normalDepth && post1 && post2
     if (canOcclude && !this.isOccluded) {
       this.occlusion.render(renderer, normalDepth, post2, post1)
       this.isOccluded = true
     }
     this.compose.uniforms.useAO.value = canOcclude ? 1 : 0
+  }
+
+  /** The first one is the scene as it has been shown until now. */
+  addToMean(
+    renderer: GlimmetWebGLRenderer,
+    targets: RenderTargets,
+    picture: ScenePicture,
+    isOccluded: boolean,
+  ): void {
+    const { post1, post2, mean } = targets
+    const { normalDepth, color } = picture
+    const { uniforms } = this.average
+    const canOcclude = isOccluded && normalDepth && post1 && post2
+    if (canOcclude) this.occlusion.render(renderer, normalDepth, post2, post1)
+    this.isOccluded = false
+    this.samples++
+    uniforms.tAO.value = post2 ?? null
+    uniforms.useAO.value = canOcclude ? 1 : 0
+    uniforms.sceneAlpha.value = 1 / this.samples
+    showGhosts(uniforms, picture)
+    this.average.render(renderer, mean, color)
+    this.compose.uniforms.useAO.value = 0
   }
 
   present(
@@ -112,10 +138,16 @@ export class PostProcessing {
     finalPass?: FullScreenPass,
   ): void {
     if (!targets.color) return
-    const { useAO, useGhosts, useSelection, useOverlay, objID } = this.compose.uniforms
+    const { uniforms } = this.compose
+    const { useAO, useGhosts, useSelection, useOverlay, objID, sceneAlpha } = uniforms
+    const refined = this.samples > 0 ? targets.mean : undefined
+    showGhosts(uniforms, refined ? NO_GHOSTS : targets)
     const isComposed = [useAO, useGhosts, useSelection, useOverlay, objID].some(({ value }) => value !== 0)
     const finish = finalPass ? 'custom' : settings.toonShaded ? 'toon' : 'plain'
-    const steps = postChain(isComposed, settings.antialias, finish)
+    // Of a refined picture, only what lies over the scene still has steps at its edges.
+    const isSmooth = this.samples >= SMOOTH
+    sceneAlpha.value = isSmooth ? 0 : 1
+    const steps = postChain(isComposed, settings.antialias && (isComposed || !isSmooth), finish)
 
     const passes: Record<PostStep, FullScreenPass | undefined> = {
       compose: this.compose,
@@ -125,7 +157,7 @@ export class PostProcessing {
       final: finalPass,
     }
     const between = [targets.post1, targets.post2]
-    let from = targets.color
+    let from = refined ?? targets.color
     steps.forEach((step, i) => {
       const to = i < steps.length - 1 ? between[i] : undefined
       passes[step]?.render(renderer, to, from)
@@ -152,7 +184,18 @@ export class PostProcessing {
   }
 
   dispose(): void {
-    for (const pass of [this.compose, this.cel, this.fxaa, this.copy, ...this.occlusion.passes])
-      pass.dispose()
+    const { compose, cel, fxaa, copy, average, occlusion } = this
+    for (const pass of [compose, cel, fxaa, copy, average, ...occlusion.passes]) pass.dispose()
   }
+}
+
+const NO_GHOSTS: ScenePicture = { ghostAlpha: 0 }
+
+function showGhosts(
+  { tGhosts, useGhosts, ghostAlpha }: typeof BlendShader.uniforms,
+  picture: ScenePicture,
+): void {
+  tGhosts.value = picture.ghosts ?? null
+  useGhosts.value = Number(picture.ghostAlpha > 0)
+  ghostAlpha.value = picture.ghostAlpha
 }

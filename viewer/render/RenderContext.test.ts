@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { Color, Mesh, Scene, Vector3 } from '../foundation/three'
+import { Mesh, Scene, Vector3 } from '../foundation/three'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LightingState } from './LightingState'
@@ -36,7 +36,10 @@ function setUp(settings: Partial<RenderContextSettings>, works = true) {
     supportsMRT: () => true,
     verifyMRTWorks: () => works,
     verifyTargetWorks: () => works,
-    setClearColor: vi.fn(),
+    context: { clearColor: vi.fn() },
+    setClearColor() {},
+    getClearAlpha: () => 0,
+    setClearAlpha() {},
     clearTarget: vi.fn(),
     readRenderTargetPixels: vi.fn((..._: unknown[]) => {}),
     render(scene: Scene, _camera: unknown, target: RenderTarget | null = null) {
@@ -215,7 +218,7 @@ test('one colour clears; two make a gradient, which is drawn', () => {
   const begin = () => context.beginScene(new Scene(), new UnifiedCamera(64, 64), [], true)
   context.setClearColors(new Vector3(1, 0, 0), new Vector3(1, 0, 0))
   begin()
-  expect(renderer.setClearColor).toHaveBeenCalledWith(new Color(1, 0, 0), 0)
+  expect(renderer.context.clearColor).toHaveBeenCalledWith(1, 0, 0, 0)
   expect(notes).toEqual([])
   context.setClearColors(new Vector3(1, 0, 0), new Vector3(0, 0, 0))
   begin()

@@ -9,12 +9,13 @@ import type { JovShaderPass } from './passes/JovShaderPass'
 import type { RenderCamera } from './RenderCamera'
 import { defaultSettings } from './RenderContextSettings'
 import { RenderTarget } from './RenderTarget'
-import { RenderTargets } from './RenderTargets'
+import { beside, RenderTargets, type ScenePicture } from './RenderTargets'
 import { RolloverHighlight } from './RolloverHighlight'
 import { type OverlayScene, renderOverlays } from './renderOverlays'
 import { SceneDrawer } from './SceneDrawer'
+import { drawSample, SAMPLES } from './samples'
 import type { BlendShader } from './shaders/postShaders'
-import { hasNormals, type PictureKind, planTargets } from './targetPlan'
+import { canRefine, hasNormals, type PictureKind, planTargets, sceneTargets } from './targetPlan'
 import type { ViewerMaterial } from './ViewerMaterial'
 
 /** Whatever takes the place of a render context has all of its operations. */
@@ -46,6 +47,8 @@ export class RenderContext extends LookOperations {
   private kind: PictureKind = 'resting'
   /** Ghosts of this pass are there, and none of an earlier one. */
   private hasGhosts = false
+  /** A part of the next picture for the mean is there. */
+  private isSampleBegun = false
   private isLeakTold = false
   private hasRehearsed = false
   /** Known as soon as a GPU that isn't lost was asked. */
@@ -166,7 +169,7 @@ export class RenderContext extends LookOperations {
   }
 
   getColorTarget(): RenderTarget | undefined {
-    return this.targets.color
+    return this.picture.color
   }
 
   /** For its owner to give it the model's cut planes. */
@@ -184,25 +187,26 @@ export class RenderContext extends LookOperations {
     needClear: boolean,
     kind: PictureKind = 'resting',
   ): void {
-    const { renderer, settings, targets } = this
+    const { renderer, settings } = this
     this.camera = camera
-    this.sceneChanged()
     if (needClear) this.kind = kind
-    const layers = targets.sceneOf(this.kind, settings)
+    this.sceneChanged()
+    const { picture } = this
     if (!renderer) return
-    if (!layers) {
+    if (!picture.color) {
       this.tellLeak()
       return
     }
     camera.updateMatrixWorld()
     renderer.lighting.change({ lights: customLights })
-    this.drawer.clear(renderer, layers, settings, camera, needClear)
+    const needs = sceneTargets(this.kind, settings)
+    this.drawer.clear(renderer, picture, needs, settings, camera, needClear)
     if (needClear) {
       this.hasSurfaces = false
-      this.post.setGhosts()
+      picture.ghostAlpha = 0
     }
     this.hasGhosts = false
-    if (layers.normalDepth) this.post.setCamera(camera, layers.color)
+    if (needs.normalDepth) this.post.setCamera(camera, picture.color)
     this.renderScenePart(prototypeScene, true, true, false)
   }
 
@@ -214,26 +218,49 @@ export class RenderContext extends LookOperations {
     ids: boolean,
     _updateLights?: boolean,
   ): void {
-    const { renderer, targets, settings, camera } = this
-    const layers = targets.sceneOf(this.kind, settings)
+    const { renderer, targets, picture, camera } = this
     this.sceneChanged()
-    if (!renderer || !camera || !layers || isEmpty(scene)) return
+    if (!renderer || !camera || !picture.color || isEmpty(scene)) return
     this.hasSurfaces = true
-    this.drawer.draw(renderer, layers, targets.together, scene, camera, { color, normalDepth, ids })
+    const needs = sceneTargets(this.kind, this.settings)
+    this.drawer.draw(renderer, picture, needs, targets.together, scene, camera, { color, normalDepth, ids })
   }
 
-  /** Hidden parts, as a hint. In a picture of their own any number of them stays as light as a few. */
+  /** Hidden parts, as a hint. In a target of their own any number of them can be kept as light as a few. */
   renderGhosts(batch: RenderBatch): void {
-    const { renderer, camera, targets, post } = this
-    const ghosts = targets.overModel('ghosts')
-    if (!renderer || !camera || !ghosts) return
+    const { renderer, camera, picture } = this
+    if (!renderer || !camera || !picture.color) return
+    this.sceneChanged()
+    picture.ghosts ??= beside(picture.color)
     if (!this.hasGhosts) {
       renderer.setClearColor(0, 0)
-      renderer.clearTarget(ghosts, true, false, false)
+      renderer.clearTarget(picture.ghosts, true, false, false)
     }
-    renderer.render(batch, camera, ghosts)
+    renderer.render(batch, camera, picture.ghosts)
     this.hasGhosts = true
-    post.setGhosts(ghosts, (batch.overrideMaterial as ViewerMaterial).opacity)
+    picture.ghostAlpha = (batch.overrideMaterial as ViewerMaterial).opacity
+  }
+
+  /**
+   * Makes a picture clearer that is whole. `draw` draws the same once more, from `beginScene` on, or the next part of
+   * that, and answers whether all is there. It comes to lie a part of a pixel aside, and the mean of all is shown. Answers
+   * false when there is nothing to gain.
+   */
+  refine(draw: (isNew: boolean) => boolean): boolean {
+    const { renderer, settings, targets, post, camera } = this
+    const { color } = targets
+    if (!renderer || !camera || !color || !this.hasSurfaces) return false
+    if (!canRefine(settings) || this.kind === 'moving' || post.samples === SAMPLES) return false
+    targets.prepareRefining()
+    if (post.samples === 0) post.addToMean(renderer, targets, targets, settings.sao)
+    this.kind = 'refining'
+    try {
+      this.isSampleBegun = !drawSample(post.samples, camera, color, () => draw(!this.isSampleBegun))
+    } finally {
+      this.kind = 'resting'
+    }
+    if (!this.isSampleBegun) post.addToMean(renderer, targets, targets.aside, settings.sao)
+    return true
   }
 
   renderOverlays(overlays: Iterable<OverlayScene>, lights?: readonly Light[]): void {
@@ -312,7 +339,13 @@ export class RenderContext extends LookOperations {
 
   // ------------------------------------------------------------------------------------------------------------
 
+  private get picture(): ScenePicture {
+    return this.kind === 'refining' ? this.targets.aside : this.targets
+  }
+
   private sceneChanged(): void {
+    if (this.kind === 'refining') return
+    this.isSampleBegun = false
     this.post.sceneChanged()
     this.idReader.forget()
   }

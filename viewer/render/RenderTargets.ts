@@ -1,33 +1,40 @@
 import { stderr } from '../foundation/stderr'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
-import type { RenderContextSettings } from './RenderContextSettings'
 import { RenderTarget, type RenderTargetOptions } from './RenderTarget'
-import { type PictureKind, sceneTargets, type TargetPlan } from './targetPlan'
+import type { TargetPlan } from './targetPlan'
 
-/** What the scene is drawn into. They share the colours' depth buffer. */
-export interface SceneLayers {
-  color: RenderTarget
+/** One picture of the scene. All of it shares the colours' depth buffer. */
+export interface ScenePicture {
+  /** The alpha tells how much of a pixel the background doesn't show through. */
+  color?: RenderTarget
+  /** Normals and depths, as the camera sees them. */
   normalDepth?: RenderTarget
   ids?: RenderTarget
+  /** Hidden parts, as far as they still show. Made with the first ones. */
+  ghosts?: RenderTarget
+  /** How opaque a single one is; 0 when there are none. */
+  ghostAlpha: number
 }
 
-/** The pictures from which a frame is put together. */
-export class RenderTargets {
-  /** The alpha tells how much of a pixel the background doesn't show through. */
+/** The pictures from which a frame is put together: above all that of the scene as the camera sees it. */
+export class RenderTargets implements ScenePicture {
   color: RenderTarget | undefined
+  normalDepth: RenderTarget | undefined
+  ids: RenderTarget | undefined
+  ghosts: RenderTarget | undefined
+  ghostAlpha = 0
   /** Over the model; each is made when there is something to draw. A selection stands apart: it gets an outline. */
   selection: RenderTarget | undefined
   overlay: RenderTarget | undefined
-  /** What is hidden, as far as it still shows. */
-  ghosts: RenderTarget | undefined
-  /** Normals and depths, as the camera sees them. */
-  normalDepth: RenderTarget | undefined
   /** Depths of half the size, a quarter and so on. */
   depthLevels: RenderTarget[] = []
-  ids: RenderTarget | undefined
   post1: RenderTarget | undefined
   /** Holds the ambient occlusion between two pictures. */
   post2: RenderTarget | undefined
+  /** The scene once more, while a picture is refined. The first one stays for what lies over it. */
+  aside: ScenePicture = { ghostAlpha: 0 }
+  /** The mean of all these. */
+  mean: RenderTarget | undefined
   /** Whether normals and depths, or ids, can be drawn at once with the colours. */
   together = { normalDepth: false, ids: false }
   private hasTried = false
@@ -75,33 +82,32 @@ export class RenderTargets {
     }
   }
 
-  /** What such a picture of the scene needs. There is none while the canvas has no size. */
-  sceneOf(kind: PictureKind, settings: RenderContextSettings): SceneLayers | undefined {
-    const { color, normalDepth, ids } = this
-    const needs = sceneTargets(kind, settings)
-    return (
-      color && {
-        color,
-        normalDepth: needs.normalDepth ? normalDepth : undefined,
-        ids: needs.ids ? ids : undefined,
-      }
-    )
+  /** Makes what refining takes. */
+  prepareRefining(): void {
+    const { color, normalDepth, aside } = this
+    if (!color) return
+    this.mean ??= new RenderTarget(color.width, color.height, { texels: color.texels, isSmooth: true })
+    aside.color ??= color.clone()
+    if (normalDepth) aside.normalDepth ??= beside(aside.color, NORMALS_AND_DEPTHS)
   }
 
   /** The model hides what lies behind it. */
-  overModel(name: 'selection' | 'overlay' | 'ghosts'): RenderTarget | undefined {
-    const { color } = this
-    if (color) this[name] ??= new RenderTarget(color.width, color.height, { shareDepthFrom: color })
+  overModel(name: 'selection' | 'overlay'): RenderTarget | undefined {
+    if (this.color) this[name] ??= beside(this.color)
     return this[name]
   }
 
   /** All of them: those that share the colours' depth buffer are of no use without it. */
   release(): void {
-    const { color, normalDepth, ids, post1, post2, depthLevels } = this
-    const overModel = [this.selection, this.overlay, this.ghosts]
-    for (const target of [...overModel, normalDepth, ids, post1, post2, ...depthLevels, color]) {
+    const { selection, overlay, post1, post2, mean, aside, depthLevels } = this
+    const scenes = [this, aside].flatMap(({ ghosts, normalDepth, ids, color }) => [
+      ghosts,
+      normalDepth,
+      ids,
+      color,
+    ])
+    for (const target of [selection, overlay, post1, post2, mean, ...depthLevels, ...scenes])
       target?.dispose()
-    }
     this.selection =
       this.overlay =
       this.ghosts =
@@ -109,10 +115,17 @@ export class RenderTargets {
       this.ids =
       this.post1 =
       this.post2 =
+      this.mean =
       this.color =
         undefined
+    this.aside = { ghostAlpha: 0 }
     this.depthLevels = []
   }
+}
+
+/** A target that is tested against the depths of these colours. */
+export function beside(color: RenderTarget, options: RenderTargetOptions = {}): RenderTarget {
+  return new RenderTarget(color.width, color.height, { ...options, shareDepthFrom: color })
 }
 
 const colorsOf = (isHdr: boolean): RenderTargetOptions => ({

@@ -4,7 +4,7 @@ import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { BackgroundPass } from './passes/BackgroundPass'
 import type { RenderCamera } from './RenderCamera'
 import type { RenderContextSettings } from './RenderContextSettings'
-import type { SceneLayers } from './RenderTargets'
+import type { ScenePicture } from './RenderTargets'
 import { ShaderMaterial } from './ShaderMaterial'
 import { type SceneDrawing, type SceneTarget, sceneDraws } from './sceneDraws'
 import { NormalsShader } from './shaders/sceneShaders'
@@ -29,19 +29,20 @@ export class SceneDrawer {
   /** Ids go in any case: objects are drawn anew in every frame. */
   clear(
     renderer: GlimmetWebGLRenderer,
-    { color, ids, normalDepth }: SceneLayers,
+    { color, ids, normalDepth }: ScenePicture,
+    needs: Record<SceneTarget, boolean>,
     settings: RenderContextSettings,
     camera: RenderCamera,
     needClear: boolean,
   ): void {
-    if (needClear) {
+    if (needClear && color) {
       this.background.fill(renderer, camera, settings.logicalWidth ?? 1, settings.logicalHeight ?? 1, color)
     }
-    if (ids) {
+    if (ids && needs.ids) {
       renderer.setClearColor(WHITE, 1)
       renderer.clearTarget(ids, true, false, false)
     }
-    if (needClear && normalDepth) {
+    if (needClear && normalDepth && needs.normalDepth) {
       renderer.setClearColor(BLACK, 0)
       renderer.clearTarget(normalDepth, true, false, false)
     }
@@ -49,7 +50,8 @@ export class SceneDrawer {
 
   draw(
     renderer: GlimmetWebGLRenderer,
-    layers: SceneLayers,
+    picture: ScenePicture,
+    needs: Record<SceneTarget, boolean>,
     together: SceneDrawing['together'],
     scene: Scene | RenderBatch,
     camera: RenderCamera,
@@ -57,14 +59,14 @@ export class SceneDrawer {
   ): void {
     const { idMaterial } = renderer.looks
     const has = {
-      normalDepth: layers.normalDepth !== undefined,
-      ids: layers.ids !== undefined,
+      normalDepth: needs.normalDepth && picture.normalDepth !== undefined,
+      ids: needs.ids && picture.ids !== undefined,
       idMaterial: idMaterial !== null,
     }
     for (const { targets: names, override } of sceneDraws({ together, has }, asked)) {
       const before = scene.overrideMaterial as Material | null
       if (override) scene.overrideMaterial = override === 'ids' ? idMaterial : this.depthMaterial
-      const into = names.flatMap((name) => layers[name] ?? [])
+      const into = names.flatMap((name) => picture[name] ?? [])
       renderer.render(scene, camera, into.length === 1 ? into[0] : into)
       scene.overrideMaterial = before
     }

@@ -25,6 +25,7 @@ import { PhongMaterial } from './PhongMaterial'
 import { RenderContext } from './RenderContext'
 import type { RenderContextSettings } from './RenderContextSettings'
 import type { RenderTarget } from './RenderTarget'
+import type { PictureKind } from './targetPlan'
 import type { ViewerMaterial } from './ViewerMaterial'
 
 Object.assign(globalThis, { ENABLE_TRACE: false })
@@ -77,10 +78,10 @@ class Picture {
     return material
   }
 
-  begin(scene = new Scene()): void {
+  begin(scene = new Scene(), kind?: PictureKind): void {
     const sun = new DirectionalLight(0xffffff, 0.7)
     sun.position.set(1, 2, 3)
-    this.context.beginScene(scene, this.camera, [sun, new AmbientLight(0x808080)], true)
+    this.context.beginScene(scene, this.camera, [sun, new AmbientLight(0x808080)], true, kind)
   }
 
   /** One phase of the picture, as the frame loop draws it. */
@@ -128,6 +129,61 @@ describe.each(CONTEXTS)('%s', (kind) => {
       return picture.shown()
     })
     expect(rehearsed).toEqual(unprepared)
+  })
+
+  test('a picture at rest is as clean as one that was drawn sixteen times over, also below a selection', () => {
+    const picture = new Picture(kind, { sao: true, antialias: true })
+    picture.context.setClearColors(new Vector3(0.8, 0.8, 0.8))
+    const bar = (x: number) =>
+      new Matrix4()
+        .makeRotationZ(0.1)
+        .setPosition(x, 0, 0)
+        .scale(new Vector3(0.06, 7, 0.06))
+    const bars = [-3, -1, 1, 3].map((x) => ({ matrix: bar(x) }))
+    picture.add([...bars, { matrix: boxAt(0, 0, -3, 4) }], (i) => glow(i < 4 ? 0x808080 : 0xc0c0c0))
+    const { context, camera } = picture
+    const draw = (what: PictureKind = 'resting') => {
+      picture.begin(undefined, what)
+      picture.drawPhase(RENDER_NORMAL)
+      return true
+    }
+    const projection = camera.projectionMatrix.clone()
+
+    context.initPostPipeline(true, false)
+    const sum = new Float64Array(SIZE * SIZE * 4)
+    for (let i = 0; i < 16; i++) {
+      const [x, y] = [i, (i * 7) % 16].map((place) => (place - 7.5) / 8 / SIZE)
+      camera.projectionMatrix.copy(projection).premultiply(new Matrix4().makeTranslation(x, y, 0))
+      draw()
+      picture.shown().forEach((pixel, at) => {
+        pixel.forEach((channel, k) => {
+          sum[4 * at + k] += channel / 16
+        })
+      })
+    }
+    camera.projectionMatrix.copy(projection)
+    const shareOff = () => {
+      const off = picture
+        .shown()
+        .filter((pixel, at) => pixel.some((channel, k) => Math.abs(channel - sum[4 * at + k]) > 24))
+      return off.length / SIZE ** 2
+    }
+
+    context.initPostPipeline(true, true)
+    draw()
+    expect(shareOff()).toBeGreaterThan(0.02)
+    const ids = picture.ids()
+    while (context.refine(() => draw('refining'))) expect(camera.projectionMatrix).toEqual(projection)
+    expect(shareOff()).toBeLessThan(0.001)
+    expect(picture.ids()).toEqual(ids)
+    // What lies over the model is smooth at its edges, and leaves the rest as it is.
+    const mark = new Mesh(new BoxGeometry(0.5, 0.5, 0.5)).translateY(-3.5)
+    const materialPre = new PhongMaterial({ color: 0, specular: 0, emissive: 0x0000ff, depthWrite: false })
+    context.renderOverlays([{ scene: new Scene().add(mark), isSelection: true, materialPre }])
+    expect(shareOff()).toBeLessThan(0.012)
+    context.clearAllOverlays()
+    draw()
+    expect(shareOff()).toBeGreaterThan(0.02)
   })
 
   test('what each state of a part leaves in the targets', () => {

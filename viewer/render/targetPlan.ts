@@ -10,11 +10,14 @@ export type PictureKind =
   | 'moving'
   /** The view rests. All that the settings ask for is there. */
   | 'resting'
+  /** It still rests: the same once more, a part of a pixel aside. The mean of all these is shown. */
+  | 'refining'
 
 /** What a part of the scene is drawn into, as far as the settings have it. */
 const SCENE_TARGETS: Record<PictureKind, readonly SceneTarget[]> = {
   moving: ['color', 'ids'],
   resting: ['color', 'normalDepth', 'ids'],
+  refining: ['color', 'normalDepth'],
 }
 
 export function sceneTargets(
@@ -29,6 +32,11 @@ export function sceneTargets(
   }
 }
 
+/** Whether pictures at rest are refined. Toon shading has edges of its own, and those who smooth none want none smooth. */
+export function canRefine({ antialias, toonShaded, customPresentPass }: RenderContextSettings): boolean {
+  return antialias && !toonShaded && !customPresentPass
+}
+
 /** Whether pictures at rest have normals and depths. */
 export function hasNormals({ sao, toonShaded }: RenderContextSettings): boolean {
   return sao || toonShaded
@@ -39,7 +47,10 @@ export interface Size {
   height: number
 }
 
-/** The targets that must be there for all kinds of pictures, and their sizes in device pixels. */
+/**
+ * The targets that are there from the beginning, and their sizes in device pixels. Those for overlays and ghosts are made
+ * when there are some, those for refining when the view first rests.
+ */
 export interface TargetPlan {
   /** Of the canvas. */
   device: Size

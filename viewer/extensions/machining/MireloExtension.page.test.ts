@@ -122,6 +122,11 @@ test('borrows the looks that the user has chosen, and leaves nothing behind', as
   viewer.setLightPreset(3)
   const [chosen, stored] = [looks(), storedChoices()]
   const clear = { lines: true, ghosting: false, sao: false, antialias: true }
+  // What ghosts are drawn into stays from the first one on.
+  viewer.hide(viewer.model!.getRootId())
+  await settled(viewer)
+  viewer.showAll()
+  await settled(viewer)
   const empty = contentsOf(opened)
 
   // At once, in the middle of its reading, and when all is there.

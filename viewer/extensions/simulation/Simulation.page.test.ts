@@ -168,6 +168,11 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
     await complete
   }
   const usual = { looks: looks(), stored: storedChoices() }
+  // What ghosts are drawn into stays from the first one on.
+  viewer.hide(viewer.model!.getRootId())
+  await settled(viewer)
+  viewer.showAll()
+  await settled(viewer)
   const contents = contentsOf(opened)
 
   for (const runsToTheEnd of [false, true, false]) {

@@ -122,6 +122,11 @@ export class StereoRenderContext extends LookOperations implements ViewContext {
     return this.left.getBlendPass()
   }
 
+  /** A head is never at rest. */
+  refine(): boolean {
+    return false
+  }
+
   /** There is no single one. */
   getColorTarget(): undefined {}
 

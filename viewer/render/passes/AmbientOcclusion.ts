@@ -18,7 +18,6 @@ export class AmbientOcclusion {
   setTargets(normalDepth: RenderTarget, levels: readonly RenderTarget[]): void {
     const { uniforms } = this.occlude
     this.levels = levels
-    uniforms.tDepth.value = this.blur.uniforms.tDepth.value = normalDepth
     const samplers = [
       uniforms.tDepth_mip1,
       uniforms.tDepth_mip2,
@@ -54,6 +53,7 @@ export class AmbientOcclusion {
     result: RenderTarget,
     spare: RenderTarget,
   ): void {
+    this.occlude.uniforms.tDepth.value = this.blur.uniforms.tDepth.value = normalDepth
     let from = normalDepth
     for (const level of this.levels) {
       const pass = from === normalDepth ? this.minifyFirst : this.minify

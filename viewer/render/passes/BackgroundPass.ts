@@ -28,8 +28,11 @@ export class BackgroundPass extends JovShaderPass<typeof BackgroundShader.unifor
     const { looks } = renderer
     // A gradient costs phones a pass.
     const isFlat = !looks.envMapBg && (isMobileDevice() || looks.colorTop.equals(looks.colorBottom))
-    if (isFlat) renderer.setClearColor(meanColor(looks), 0)
+    const { r, g, b } = meanColor(looks)
+    // The renderer's own clear colour is made for the canvas, and may be multiplied with its alpha.
+    if (isFlat) renderer.context.clearColor(r, g, b, 0)
     renderer.clearTarget(target, isFlat, true, false)
+    renderer.setClearAlpha(renderer.getClearAlpha())
     if (isFlat) return
 
     const { uCamDir, uCamUp, uResolution, uHalfFovTan, envMapBackground, color1, color2 } = this.uniforms

@@ -1,4 +1,5 @@
 uniform sampler2D tDiffuse;
+uniform float sceneAlpha;
 uniform sampler2D tAO;
 uniform int useAO;
 uniform sampler2D tGhosts;
@@ -64,6 +65,7 @@ bool isHighlighted() {
 
 void main() {
   vec4 texel = texture2D(tDiffuse, vUv);
+  float alpha = sceneAlpha;
   if (useAO != 0) texel.rgb *= texture2D(tAO, vUv).r;
   if (useGhosts != 0) texel.rgb = behindGhosts(texel);
 
@@ -76,12 +78,15 @@ void main() {
         selection.a = 0.75;
         texel.rgb = vec3(luminance_post(texel.rgb));
       }
+    } else if (selection.a > 0.0) {
+      alpha = 1.0;
     }
     texel.rgb = mix(texel.rgb, sqrt(selection.rgb), selection.a);
   }
   if (useOverlay != 0) {
     vec4 overlay = texture2D(tOverlay, vUv);
     texel.rgb = mix(texel.rgb, sqrt(overlay.rgb), overlay.a);
+    if (overlay.a > 0.0) alpha = 1.0;
   }
 
   if (isHighlighted()) {
@@ -91,5 +96,5 @@ void main() {
     texel.rgb += highlightIntensity * 0.2;
 #endif
   }
-  OUT_COLOR = vec4(texel.rgb, 1.0);
+  OUT_COLOR = vec4(texel.rgb, alpha);
 }

@@ -28,6 +28,8 @@ export const CopyShader = defineShader({
 export const BlendShader = defineShader({
   uniforms: {
     tDiffuse: sampled(),
+    /** What comes out where nothing lies over the scene. The last step smooths edges where it isn't 0. */
+    sceneAlpha: { value: 1 },
     tAO: sampled(),
     useAO: { value: 0 },
     /** Hidden parts, and how opaque a single one is. */

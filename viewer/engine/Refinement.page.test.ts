@@ -1,0 +1,62 @@
+import { afterEach, expect, test } from 'vitest'
+import { loadSample, openViewer, refinePictures, settled } from '../../test/fixtures/pageViewer'
+import type { Viewer3D } from '../core/Viewer3D'
+
+let viewer: Viewer3D
+
+afterEach(() => {
+  refinePictures(false)
+  viewer.finish()
+})
+
+/** Counts whatever a viewer asks of the GPU. */
+function watchGpu({ impl }: Viewer3D): () => number {
+  const { context } = impl.glrenderer()
+  let calls = 0
+  for (const name in context) {
+    const call = context[name as 'clear'] as unknown
+    if (typeof call !== 'function') continue
+    const counted = (...given: unknown[]) => {
+      calls++
+      return call.apply(context, given)
+    }
+    Object.defineProperty(context, name, { value: counted })
+  }
+  return () => calls
+}
+
+/** As long as that takes on a device that draws sixty pictures a second, however busy this one is. */
+async function halfASecond(): Promise<void> {
+  const end = performance.now() + 500
+  for (let frames = 0; frames < 30 || performance.now() < end; frames++) {
+    await new Promise(requestAnimationFrame)
+  }
+}
+
+test('half a second after the last movement no call reaches the GPU', async () => {
+  viewer = openViewer()
+  viewer.setQualityLevel(true, true)
+  await loadSample(viewer, 'house')
+  await settled(viewer)
+  // The shadow takes its time after a load.
+  await halfASecond()
+  refinePictures(true)
+  const { position, target } = viewer.getCamera()
+  const eye = position.clone()
+  const turn = () => viewer.navigation.setView(eye.setX(eye.x + 0.5).clone(), target)
+
+  turn()
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  // A picture to keep is as clear as if somebody had waited for it.
+  const early = viewer.getScreenShotBuffer()
+  viewer.impl.redraw()
+  await halfASecond()
+  const calls = watchGpu(viewer)
+  await halfASecond()
+  expect(calls()).toBe(0)
+  expect(viewer.getScreenShotBuffer()).toBe(early)
+  turn()
+  await halfASecond()
+  expect(calls()).toBeGreaterThan(0)
+})

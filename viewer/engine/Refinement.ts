@@ -1,0 +1,53 @@
+import { ModelPass } from './ModelPass'
+import type { Viewer3DImpl } from './Viewer3DImpl'
+
+/** Milliseconds without a change after which the view counts as resting. */
+const RESTS = 150
+
+/**
+ * Draws a picture that is whole a few more times while nothing changes. The context shows the mean of all: what is
+ * thinner than a pixel has no gaps then. A large model takes many frames for it, and whatever changes ends it.
+ */
+export class Refinement {
+  private readonly pass: ModelPass
+  private lastChange = 0
+
+  constructor(private readonly engine: Viewer3DImpl) {
+    this.pass = new ModelPass(engine)
+  }
+
+  /** The picture has something new. */
+  pause(timeStamp: number): void {
+    this.lastChange = timeStamp
+  }
+
+  /** Answers whether it is at work: then the picture is to be shown, or the GPU would fall behind unnoticed. */
+  goOn(timeStamp: number, triangles: number): boolean {
+    return timeStamp >= this.lastChange + RESTS && this.drawSome(triangles)
+  }
+
+  /** For a picture that somebody keeps: it is to look the same on every device. */
+  finish(): void {
+    while (this.drawSome(Infinity));
+  }
+
+  private drawSome(triangles: number): boolean {
+    const { engine } = this
+    const isSettled = !engine.isLoading && engine.ground.isSettled()
+    return isSettled && engine.renderer().refine((isNew) => this.drawAgain(isNew, triangles))
+  }
+
+  /** Answers whether all is there. */
+  private drawAgain(isNew: boolean, triangles: number): boolean {
+    const { engine, pass } = this
+    const context = engine.renderer()
+    if (isNew) {
+      context.beginScene(engine.scene, engine.camera, engine.lights, true, 'refining')
+      engine.ground.drawAgain()
+      pass.begin(false)
+    }
+    pass.drawSome(triangles)
+    if (pass.isDone) context.renderScenePart(engine.sceneAfter, true, true, false)
+    return pass.isDone
+  }
+}
