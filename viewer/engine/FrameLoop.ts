@@ -37,6 +37,8 @@ export class FrameLoop {
   readonly budget = new FrameBudget()
   /** The last frame has drawn all that it was allowed to. */
   private wasCut = false
+  /** When the present picture was begun, in the time of frames. */
+  private begun = 0
   /** What the present picture has of the model. */
   private readonly pass: ModelPass
   private readonly refinement: Refinement
@@ -231,6 +233,7 @@ export class FrameLoop {
     const { engine } = this
     this.reportProgress(frame, 0)
     this.newAfter.forget()
+    this.begun = frame.timeStamp
     this.budget.begin(frame.timeStamp, this.wasCut)
     this.fitCamera()
     if (frame.clears) this.kind = this.kindOf(frame)
@@ -293,6 +296,7 @@ export class FrameLoop {
       this.reportProgress(frame, 100 * engine.modelQueue().getRenderProgress())
       return
     }
+    this.refinement.pictureTook(frame.timeStamp - this.begun)
     // What came before the last parts of the model may be painted over.
     this.newAfter.forget()
     frame.shows = frame.moved && engine.skipAOWhenMoving ? 'without occlusion' : 'with occlusion'

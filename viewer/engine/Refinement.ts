@@ -3,6 +3,8 @@ import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** Milliseconds without a change after which the view counts as resting. */
 const RESTS = 150
+/** Milliseconds for a picture above which all the others would keep the device busy for too long. */
+const TOO_SLOW = 2000
 
 /**
  * Draws a picture that is whole a few more times while nothing changes. The context shows the mean of all: what is
@@ -11,6 +13,7 @@ const RESTS = 150
 export class Refinement {
   private readonly pass: ModelPass
   private lastChange = 0
+  private isWorthwhile = false
 
   constructor(private readonly engine: Viewer3DImpl) {
     this.pass = new ModelPass(engine)
@@ -19,6 +22,11 @@ export class Refinement {
   /** The picture has something new. */
   pause(timeStamp: number): void {
     this.lastChange = timeStamp
+  }
+
+  /** The picture is whole, after so many milliseconds. */
+  pictureTook(time: number): void {
+    this.isWorthwhile = time < TOO_SLOW
   }
 
   /** Answers whether it is at work: then the picture is to be shown, or the GPU would fall behind unnoticed. */
@@ -33,8 +41,8 @@ export class Refinement {
 
   private drawSome(triangles: number): boolean {
     const { engine } = this
-    const isSettled = !engine.isLoading && engine.ground.isSettled()
-    return isSettled && engine.renderer().refine((isNew) => this.drawAgain(isNew, triangles))
+    if (engine.isLoading || !engine.ground.isSettled() || !this.isWorthwhile) return false
+    return engine.renderer().refine((isNew) => this.drawAgain(isNew, triangles))
   }
 
   /** Answers whether all is there. */

@@ -52,8 +52,8 @@ test('two pictures alone fill the screen; afterwards everything is as before', a
   viewer.select([1])
   await settled(viewer)
   const { fov, aspect } = impl.camera
-  const before = contentsOf(opened)
   const pictureBefore = viewer.getScreenShotBuffer()
+  const before = contentsOf(opened)
   const looks = viewer.getState({ renderOptions: true })
 
   viewer.navigation.toOrthographic()
@@ -87,8 +87,8 @@ test('two pictures alone fill the screen; afterwards everything is as before', a
   ])
   expect(impl.camera.fov).toBeCloseTo(fov)
   expect(impl.camera.aspect).toBeCloseTo(aspect)
-  expect(contentsOf(opened)).toEqual(before)
   await vi.waitFor(() => expect(viewer.getScreenShotBuffer() === pictureBefore).toBe(true), 5000)
+  expect(contentsOf(opened)).toEqual(before)
 })
 
 test('who leaves before full screen has come stays out of it', async () => {
