@@ -18,6 +18,8 @@ export interface LoadOptions extends FileLoadOptions, Q2DLoadOptions {
   /** Put before the transform of every fragment. */
   placementTransform?: Matrix4
   bvhOptions?: BvhBuildOptions & BvhIteratorOptions
+  /** Hears how much of a building's file has come, from 0 to 1, before anything of it can be shown. */
+  onArrival?: (part: number) => void
 }
 
 /** One load, from its address to the last callback. */

@@ -1,3 +1,4 @@
+import { callPage } from '../foundation/callPage'
 import { fetchSettings } from '../foundation/pageRequests'
 import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
@@ -101,7 +102,10 @@ export class PackageLoad {
       const { code, msg, args } = reply.error
       this.failPackage(code, msg, args.httpStatus, args.httpStatusText)
     }
-    if (reply && 'progress' in reply && reply.progress === 1) this.endWorker()
+    if (!reply || !('progress' in reply)) return
+    const { progress = 0 } = reply
+    if (progress === 1) this.endWorker()
+    else if (progress <= 0.5) callPage(() => this.order.options.onArrival?.(2 * progress))
   }
 
   private continueWith(manifest: Manifest): void {

@@ -115,6 +115,24 @@ test('a body that is still packed is inflated, one that arrives in pieces is pas
   expect(pieces).toEqual([text.slice(0, 3), text.slice(3)])
 })
 
+test.each([
+  ['as a share of its length', { 'Content-Length': '8' }, [0.5, 1]],
+  ['not at all when it is packed', { 'Content-Length': '8', 'Content-Encoding': 'gzip' }, []],
+  ['not at all when nobody knows its length', {}, []],
+])('what has come of a file is told %s', async (_, headers, told) => {
+  const body = new ReadableStream({
+    start(stream) {
+      stream.enqueue(new Uint8Array(4))
+      stream.enqueue(new Uint8Array(4))
+      stream.close()
+    },
+  })
+  server.mockImplementation(async () => new Response(body, { headers: headers as HeadersInit }))
+  const parts: number[] = []
+  await ViewingService.get('', 'items', 'a.vkt', { onpart: (part) => parts.push(part) })
+  expect(parts).toEqual(told)
+})
+
 test('30 seconds without a byte end a request; a slow download may take as long as it likes', async () => {
   vi.useFakeTimers()
   let stream!: ReadableStreamDefaultController

@@ -24,6 +24,8 @@ export interface ViewingOptions {
   noBody?: boolean
   /** Gets the bytes as they arrive; the answer is then empty. */
   ondata?: (bytes: Uint8Array) => void
+  /** Hears how much has come, from 0 to 1, unless nobody knows how much there is. */
+  onpart?: (part: number) => void
   /** Hears of the request. */
   onAsset?: (asset: AssetRequestMessage['assetRequest']) => void
 }
@@ -82,11 +84,18 @@ export const ViewingService = {
       if (response.status !== 200) throw refusal(url, response)
       const pieces: Uint8Array[] = []
       const ondata = options.ondata ?? ((piece) => pieces.push(piece))
+      // Of a packed file the browser gives more bytes than have come.
+      const length = response.headers.has('Content-Encoding')
+        ? 0
+        : Number(response.headers.get('Content-Length'))
+      let come = 0
       const reader = response.body?.getReader()
       while (reader) {
         const { done, value } = await watch.hear(url, reader.read())
         if (done) break
         ondata(value)
+        come += value.length
+        if (come <= length) options.onpart?.(come / length)
       }
       return inflate(url, joined(pieces))
     } finally {
@@ -98,7 +107,7 @@ export const ViewingService = {
   getItemWorker(
     { url, headers, auth, viewing_url, vlt_url, queryParams }: FetchSettings,
     path: string,
-    options: Pick<ViewingOptions, 'ondata' | 'onAsset'> = {},
+    options: Pick<ViewingOptions, 'ondata' | 'onpart' | 'onAsset'> = {},
   ): Promise<Uint8Array<ArrayBuffer>> {
     const trusted = [url, viewing_url, vlt_url]
     const settings = { headers, withCredentials: auth, queryParams, vlt_url, trusted }

@@ -176,7 +176,7 @@ export interface WorkerErrorMessage {
 /** Follows an error in the data when the operation ends with it. */
 export type EndOfOperationMessage = null
 
-/** 0.5 when the file has arrived, 1 when the load is complete. */
+/** Up to 0.5 while the file arrives, 1 when the load is complete. */
 export interface ProgressMessage {
   progress: number
 }

@@ -7,8 +7,12 @@ self.onmessage = ({ data }: MessageEvent<WorkerRequest & FetchSettings>) => {
   const post: WorkerSide['post'] = (reply, moved = []) => self.postMessage(reply, { transfer: moved })
   void workerMain(data, {
     post,
-    fetch: (url, ondata) =>
-      ViewingService.getItemWorker(data, url, { ondata, onAsset: (assetRequest) => post({ assetRequest }) }),
+    fetch: (url, ondata, onpart) =>
+      ViewingService.getItemWorker(data, url, {
+        ondata,
+        onpart,
+        onAsset: (assetRequest) => post({ assetRequest }),
+      }),
   })
 }
 

@@ -30,7 +30,7 @@ export async function openPackage(
   request: LoadPackageRequest,
   side: WorkerSide,
 ): Promise<Package | undefined> {
-  const bytes = await side.fetch(request.url)
+  const bytes = await side.fetch(request.url, undefined, (part) => side.post({ progress: part / 2 }))
   side.post({ progress: 0.5 })
   const archive = new ZipArchive(bytes)
   const manifest = parseJson(archive.read('manifest.json')) as Manifest
