@@ -8,6 +8,7 @@ import { bareShaders } from './tools/build/bareShaders.ts'
 import { BROWSERS } from './tools/build/browsers.ts'
 import { serviceWorker } from './tools/build/serviceWorker.ts'
 import { viewerAhead } from './tools/build/viewerAhead.ts'
+import { viewerReload } from './tools/build/viewerReload.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
 import { webManifest } from './tools/build/webManifest.ts'
 import { workerScript } from './tools/build/workerScript.ts'
@@ -24,6 +25,7 @@ export default defineConfig({
     workerScript(),
     bareShaders(),
     viewerRoot(),
+    viewerReload(),
     viewerAhead(),
     asTheyAre('manifest.json', 'icon.png'),
     webManifest(),

@@ -1,6 +1,7 @@
-import { createServer } from 'vite'
+import { resolve } from 'node:path'
+import { createServer, type ViteDevServer } from 'vite'
 import { makeMissingSiteFiles } from '../outside/seed/siteFiles'
-import { startOutside } from '../outside/server'
+import { type Outside, startOutside } from '../outside/server'
 import { makeMissingSamples } from './samples'
 
 const port = Number(process.env.PORT ?? 8080)
@@ -29,14 +30,39 @@ const pages = await createServer({
     port,
     strictPort: true,
     proxy: {
-      '/demo/': `http://127.0.0.1:${demo.config.server.port}`,
+      '/demo/': { target: `http://127.0.0.1:${demo.config.server.port}`, ws: true },
       '/socket.io/': { target: site.address, ws: true },
-      [OUTSIDE]: site.address,
+      // They name their own files by the address that the page knows them under.
+      [OUTSIDE]: { target: site.address },
     },
   },
 })
 await pages.listen()
+followSources(site, pages)
 console.log(
   `The app is at http://127.0.0.1:${port} (log in with ${site.demo.mobile} and ${site.demo.password})`,
 )
 console.log(`The viewer with its interface is at http://127.0.0.1:${port}/demo/`)
+
+/** After a change in `outside/` the stand-ins begin anew, at the same address and with the records that they have. */
+function followSources(running: Outside, { environments, watcher, ssrLoadModule }: ViteDevServer): void {
+  const sources = resolve('outside')
+  let latest = Promise.resolve(running)
+  const restart = async (old: Outside): Promise<Outside> => {
+    try {
+      environments.ssr.moduleGraph.invalidateAll()
+      const changed = (await ssrLoadModule(resolve(sources, 'server.ts'))) as {
+        startOutside: typeof startOutside
+      }
+      await old.close()
+      return await changed.startOutside({ port: Number(new URL(old.address).port) })
+    } catch (error) {
+      console.error('The stand-ins can’t begin anew:', (error as Error).stack)
+      return old
+    }
+  }
+  watcher.add(sources)
+  watcher.on('change', (file) => {
+    if (file.startsWith(sources)) latest = latest.then(restart)
+  })
+}

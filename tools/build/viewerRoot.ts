@@ -18,9 +18,7 @@ export function viewerRoot(): Plugin {
     configResolved: ({ command, root, build }) => {
       if (command === 'build') folder = resolve(root, build.outDir)
     },
-    configureServer({ middlewares, watcher }) {
-      // No page imports the worker's files.
-      watcher.add(resolve('viewer'))
+    configureServer({ middlewares }) {
       const scripts = new Map([
         [`/${buildFlags.JOV_WORKER_URL}`, buildWorkerScript],
         [`/${SOCKET_CLIENT}`, async () => (await buildSocketClient()).code],
@@ -36,13 +34,6 @@ export function viewerRoot(): Plugin {
         if (path.startsWith('/res/') && existsSync(`.${path}`)) request.url = `/@fs${resolve(`.${path}`)}`
         next()
       })
-    },
-    /** A running viewer can't change in parts. */
-    handleHotUpdate({ file, server: { moduleGraph, ws } }) {
-      if (!file.startsWith(resolve('viewer'))) return
-      moduleGraph.invalidateAll()
-      ws.send({ type: 'full-reload' })
-      return []
     },
     async closeBundle() {
       if (!folder) return

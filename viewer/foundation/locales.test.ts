@@ -39,3 +39,18 @@ test.each(codes)('%s has a text for every English one, with the same places and 
     if (script && !NAMES.includes(key)) expect(table[key], key).toMatch(script)
   }
 })
+
+/** How code names a text: to look it up, to show it in an element, or in the record of a button or a row. */
+const NAMED =
+  /(?:\btranslate\(|\bshowKey\([^,()]+,|\b(?:key|tip|caption|label):|\.setToolTip\()\s*'((?:[^'\\]|\\.)+)'/g
+
+test('the tables have every text that the interface names', () => {
+  const sources = readdirSync('viewer', { recursive: true, encoding: 'utf8' }).filter(
+    (file) => file.endsWith('.ts') && !/\.(?:test|bench)\.ts$/.test(file),
+  )
+  const named = sources.flatMap((file) =>
+    Array.from(readFileSync(`viewer/${file}`, 'utf8').matchAll(NAMED), ([, key]) => ({ file, key })),
+  )
+  expect(named.length).toBeGreaterThan(100)
+  expect(named.filter(({ key }) => !(key in english))).toEqual([])
+})
