@@ -3,8 +3,12 @@ import { answer, enterProject, heard, openPhone, pickPhotos, servers, startOf } 
 
 const PHOTO = 'www/icon.png'
 
-async function phoneOfMember() {
-  const { members } = await servers.addProject({ projectName: '照片测试', members: [{ name: '孙丽' }] })
+async function phoneOfMember(records: object = {}) {
+  const { members } = await servers.addProject({
+    projectName: '照片测试',
+    members: [{ name: '孙丽' }],
+    ...records,
+  })
   const phone = await openPhone()
   await enterProject(phone, members[0])
   return { phone, mobile: members[0].mobile }
@@ -45,4 +49,27 @@ test('a new avatar stays; a refused one gives way to the old', async () => {
   await pickPhotos(phone, avatar, '拍照', [PHOTO])
   await answer(phone, '不行')
   expect(await shown()).toBe(stored)
+})
+
+test('a photo that is being replaced when the phone throws the page away stays, and one that broke comes back', async () => {
+  const { phone } = await phoneOfMember({
+    tasks: [{ title: '照片复测', content: '-', images: '/static/site/pit.png' }],
+  })
+  await phone.route('**/pit.png', (route) => route.abort())
+  await phone.goto('/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0')
+  const photo = phone.locator('.lbBox img')
+  const width = () => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)
+  await phone.locator('.lbBox .broken').waitFor()
+  await phone.unroute('**/pit.png')
+  await photo.locator('..').tap()
+  await expect.poll(width).toBeGreaterThan(0)
+
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  await phone.route('**/uploadFile', () => {})
+  await pickPhotos(phone, photo, '拍照', [PHOTO])
+  await expect.poll(() => photo.getAttribute('src')).toMatch(/^blob:/)
+  await phone.reload()
+  await phone.getByRole('button', { name: '保存' }).tap()
+  await answer(phone, '修改成功')
+  expect((await heard('editTask', { title: '照片复测' })).fields.images).toMatch(/^http.*\/pit.png$/)
 })

@@ -1,9 +1,9 @@
-import { computed, reactive } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { showAlert } from '../dialogs/dialogs'
 import { runtime } from '../runtime/runtime'
 import { keepDraft } from '../wayBack/keepDraft'
 import { askSource } from './askSource'
-import { compressForBatch, createUpload, type Tell, uploadPhoto } from './upload'
+import { compressForBatch, createUpload, NoAnswer, type Tell, uploadPhoto } from './upload'
 import { whileBusy } from './whileBusy'
 
 /** A page sends this many photos, from camera and gallery together. */
@@ -12,19 +12,30 @@ const MOST = 3
 /** Photos picked together go out together, but not before this many milliseconds have passed. */
 const BATCH_WAIT = 2000
 
+/** A photo that the resource server lacks. One that was just taken exists nowhere else. */
+interface Unsent {
+  photo: File
+  /** Its local address. */
+  preview: string
+  /** One from the camera goes by itself. */
+  isAlone: boolean
+}
+
 /** The photos that a page collects for what it is about to send. */
 export class PagePhotos {
   private readonly draft = keepDraft('photos', { stored: [] as string[] })
-  /** Local addresses of photos that are on their way. */
-  private readonly leaving: string[] = reactive([])
+  private readonly unsent = shallowRef<Unsent[]>([])
   /** Local addresses of stored photos, which need no network. */
   private readonly local = new Map<string, string>()
 
-  /** Addresses to show, in the order picked. */
+  /** Addresses to show, in the order picked: first those of stored photos. */
   readonly thumbnails = computed(() => [
     ...this.draft.stored.map((address) => this.local.get(address) ?? address),
-    ...this.leaving,
+    ...this.unsent.value.map(({ preview }) => preview),
   ])
+
+  /** How many of the thumbnails stand for photos that got no answer and can be sent again. */
+  readonly stuck = ref(0)
 
   /** Addresses of the stored photos, joined by ",". */
   get imgcon(): string {
@@ -40,57 +51,85 @@ export class PagePhotos {
     const source = await askSource()
     if (source === 'camera') {
       const photo = await runtime.takePhoto()
-      if (photo) await this.store((tell) => this.sendOne(photo, tell))
+      if (photo) await this.store(async () => this.keep(photo, photo, true))
     } else if (source === 'gallery') {
       let surplus = false
       const photos = await runtime.pickPhotos(left, () => {
         surplus = true
       })
-      if (photos.length > 0) await this.store((tell) => this.sendBatch(photos, tell))
+      if (photos.length > 0) await this.store(() => this.compressAll(photos))
       if (surplus) tooMany()
     }
   }
 
   remove(index: number): void {
-    this.draft.stored.splice(index, 1)
+    const { stored } = this.draft
+    if (index < stored.length) stored.splice(index, 1)
+    else this.drop([this.unsent.value[index - stored.length]])
   }
 
-  /** Keeps the photos whose addresses `send` answers. */
-  private store(send: (tell: Tell) => Promise<string[]>): Promise<void> {
+  /** Sends what the server lacks, if anything, and answers whether it has all photos then. */
+  async storeAll(): Promise<boolean> {
+    if (this.unsent.value.length > 0) await this.store()
+    return this.unsent.value.length === 0
+  }
+
+  private store(prepare = async () => {}): Promise<void> {
+    this.stuck.value = 0
     return whileBusy(async (tell) => {
-      let stored: string[] = []
-      try {
-        stored = await send(tell)
-      } catch (failure) {
-        showAlert((failure as Error).message)
+      await prepare()
+      const alone = this.unsent.value.filter(({ isAlone }) => isAlone)
+      const together = this.unsent.value.filter(({ isAlone }) => !isAlone)
+      for (const photos of [...alone.map((photo) => [photo]), together]) {
+        if (photos.length > 0 && !(await this.send(photos, tell))) break
       }
-      const previews = this.leaving.splice(0)
-      for (const [index, address] of stored.entries()) {
-        if (stored.length === previews.length) this.local.set(address, previews[index])
-      }
-      this.draft.stored.push(...stored)
+      this.stuck.value = this.unsent.value.length
     })
   }
 
-  private async sendOne(photo: File, tell: Tell): Promise<string[]> {
-    this.leaving.push(URL.createObjectURL(photo))
-    return [await uploadPhoto(photo, 'task/', tell)]
+  /** Answers whether the line holds. */
+  private async send(photos: Unsent[], tell: Tell): Promise<boolean> {
+    try {
+      const [{ photo, isAlone }] = photos
+      const stored = isAlone
+        ? [await uploadPhoto(photo, 'task/', tell)]
+        : await createUpload(
+            photos.map(({ photo }) => photo),
+            tell,
+          )
+      for (const [index, address] of stored.entries()) {
+        if (stored.length === photos.length) this.local.set(address, photos[index].preview)
+      }
+      this.drop(photos)
+      this.draft.stored.push(...stored)
+      return true
+    } catch (failure) {
+      showAlert((failure as Error).message)
+      if (failure instanceof NoAnswer) return false
+      this.drop(photos)
+      return true
+    }
+  }
+
+  private keep(photo: File, shown: File, isAlone: boolean): void {
+    this.unsent.value = [...this.unsent.value, { photo, preview: URL.createObjectURL(shown), isAlone }]
+  }
+
+  private drop(photos: Unsent[]): void {
+    this.unsent.value = this.unsent.value.filter((photo) => !photos.includes(photo))
+    this.stuck.value = Math.min(this.stuck.value, this.unsent.value.length)
   }
 
   /** One photo after the other, since a decoded one takes some 48 MB. Those that can't be read are left out. */
-  private async sendBatch(photos: File[], tell: Tell): Promise<string[]> {
+  private async compressAll(photos: File[]): Promise<void> {
     const waited = new Promise((resolve) => setTimeout(resolve, BATCH_WAIT))
-    const compressed: File[] = []
     for (const photo of photos) {
       try {
-        compressed.push(await compressForBatch(photo))
-        this.leaving.push(URL.createObjectURL(photo))
+        this.keep(await compressForBatch(photo), photo, false)
       } catch (failure) {
         showAlert((failure as Error).message)
       }
     }
-    if (compressed.length === 0) return []
-    await waited
-    return (await createUpload(compressed, tell)).split(',')
+    if (this.unsent.value.length > 0) await waited
   }
 }

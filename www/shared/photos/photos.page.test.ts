@@ -22,7 +22,9 @@ beforeEach(() => {
         ? 'task/one.jpg'
         : files(form)
             .map(([part]) => `/static/${part}.jpg`)
-            .join(','),
+            // Servers write lists in their own way.
+            .join(', ')
+            .concat(',\r\n'),
     }
   })
 })
@@ -54,9 +56,9 @@ async function capture(photos: PagePhotos, photo: File): Promise<void> {
   await done
 }
 
-async function dismiss(text: string): Promise<void> {
+async function dismiss(text: string, button = '确认'): Promise<void> {
   await expect.element(page.getByText(text)).toBeVisible()
-  await page.getByRole('button', { name: '确认' }).click()
+  await page.getByRole('button', { name: button }).click()
   await expect.element(page.getByText(text)).not.toBeVisible()
 }
 
@@ -141,6 +143,20 @@ test.each([
   ])
 })
 
+test('photos that got no answer stay, and are sent again before the form is', async () => {
+  const upload = vi.spyOn(runtime, 'upload').mockRejectedValue(new Error('offline'))
+  const photos = new PagePhotos()
+  await capture(photos, await picture('head.png'))
+  await dismiss('图片上传失败')
+  await pick(photos, await picture('a.png'))
+  await dismiss('图片上传失败')
+  expect([photos.imgcon, photos.stuck.value, photos.thumbnails.value.length]).toEqual(['', 2, 2])
+  upload.mockResolvedValue({ status: 200, text: 'task/one.jpg' })
+  expect(await photos.storeAll()).toBe(true)
+  expect(photos.imgcon).toBe(`${addUrl}/static/task/one.jpg,task/one.jpg`)
+  expect(photos.stuck.value).toBe(0)
+})
+
 test('a replaced photo shows at once, then from its public address', async () => {
   vi.spyOn(runtime, 'pickPhotos').mockResolvedValue([await picture('photo.jpeg', 'image/jpeg')])
   const shown: string[] = []
@@ -152,15 +168,17 @@ test('a replaced photo shows at once, then from its public address', async () =>
   expect(uploads[0].form.get('name')).toMatch(/^photo\d{4}_/)
 })
 
-test('a photo that cannot be stored gives way to the old one', async () => {
-  vi.spyOn(runtime, 'upload').mockRejectedValue(new Error('offline'))
+test('a photo that cannot be stored is sent again, or gives way to the old one', async () => {
+  const upload = vi.spyOn(runtime, 'upload').mockRejectedValue(new Error('offline'))
   vi.spyOn(runtime, 'takePhoto').mockResolvedValue(await picture('head.png'))
   let shown = ''
   const done = getModify('old', (address) => {
     shown = address
   })
   await page.getByText('拍照').click()
+  await dismiss('图片上传失败', '重试')
+  await dismiss('图片上传失败', '取消')
   await done
   expect(shown).toBe('old')
-  await dismiss('图片上传失败')
+  expect(upload).toHaveBeenCalledTimes(2)
 })

@@ -1,13 +1,13 @@
-import { showAlert } from '../dialogs/dialogs'
+import { showAlert, showConfirm } from '../dialogs/dialogs'
 import { myMessage, storeSetting } from '../people/session'
 import { fGetData } from '../requests/fGetData'
 import { runtime } from '../runtime/runtime'
 import { askSource } from './askSource'
-import { type Folder, uploadPhoto } from './upload'
+import { type Folder, NoAnswer, uploadPhoto } from './upload'
 import { whileBusy } from './whileBusy'
 
-/** Puts an address into the picture that the user tapped. */
-type Show = (address: string) => void
+/** Shows an address in the place of the picture that the user tapped. A preview's means nothing to other pages. */
+type Show = (address: string, isPreview: boolean) => void
 
 /** Replaces a record's photo: `show` gets the new one at once, and `current` again when it could not be stored. */
 export function getModify(current: string, show: Show): Promise<void> {
@@ -34,17 +34,31 @@ async function replacePhoto(
   const photo = await pickOne()
   if (!photo) return
   const preview = URL.createObjectURL(photo)
-  show(preview)
-  await whileBusy(async (tell) => {
-    try {
-      const address = await uploadPhoto(photo, folder, tell)
-      show((await accepted(address)) ? address : current)
-    } catch (failure) {
-      show(current)
-      showAlert((failure as Error).message)
-    }
-  })
+  show(preview, true)
+  show((await store(photo, folder, accepted)) ?? current, false)
   URL.revokeObjectURL(preview)
+}
+
+/** Answers the photo's address. */
+async function store(
+  photo: File,
+  folder: Folder,
+  accepted: (address: string) => Promise<boolean>,
+): Promise<string | undefined> {
+  try {
+    return await whileBusy(async (tell) => {
+      const address = await uploadPhoto(photo, folder, tell)
+      return (await accepted(address)) ? address : undefined
+    })
+  } catch (failure) {
+    const { message } = failure as Error
+    // It may have just been taken, and exist nowhere else.
+    if (failure instanceof NoAnswer && (await showConfirm({ message, no: '取消', yes: '重试' }))) {
+      return store(photo, folder, accepted)
+    }
+    if (!(failure instanceof NoAnswer)) showAlert(message)
+    return undefined
+  }
 }
 
 async function pickOne(): Promise<File | undefined> {

@@ -4,7 +4,10 @@ import { addUrl } from '../settings'
 import { ymdhms } from './loadTime'
 
 /** An upload has failed when nothing has moved for so many milliseconds. On a slow line it may take minutes. */
-const PATIENCE = 60_000
+const PATIENCE = 30_000
+
+/** No server has refused the photos: they can be sent again. */
+export class NoAnswer extends Error {}
 
 /** Hears how far an upload is, from 0 to 1. */
 export type Tell = (part: number) => void
@@ -26,12 +29,12 @@ export async function uploadPhoto(photo: File, folder: Folder, tell: Tell): Prom
     form.append('baseurl', folder)
     form.append('name', stamped)
   }
-  const path = await send('/res/uploadFile', form, tell)
+  const [path] = await send('/res/uploadFile', form, tell)
   return `${addUrl}/static${folder.startsWith('/') ? '' : '/'}${path}`
 }
 
-/** Sends up to three compressed photos and answers the server's text: their addresses joined by ",". */
-export function createUpload(photos: File[], tell: Tell): Promise<string> {
+/** Sends up to three compressed photos and answers their addresses. */
+export function createUpload(photos: File[], tell: Tell): Promise<string[]> {
   const form = new FormData()
   photos.forEach((photo, index) => {
     form.append(`file${index || ''}`, photo)
@@ -52,10 +55,16 @@ function compress(photo: File, quality: number, name: string): Promise<File> {
   })
 }
 
-async function send(path: string, form: FormData, tell: Tell): Promise<string> {
+/** Answers what the server has stored: it says so in one text, with a comma between two photos. */
+async function send(path: string, form: FormData, tell: Tell): Promise<string[]> {
   const reply = await runtime.upload(addUrl + path, form, PATIENCE, tell).catch(() => undefined)
-  if (reply?.status !== 200 || !reply.text.split(',').every(isStored)) throw new Error('图片上传失败')
-  return reply.text
+  if (!reply || reply.status >= 500) throw new NoAnswer('图片上传失败')
+  const stored = reply.text
+    .split(',')
+    .map((address) => address.trim())
+    .filter(Boolean)
+  if (reply.status !== 200 || stored.length === 0 || !stored.every(isStored)) throw new Error('图片上传失败')
+  return stored
 }
 
 /** A path or an address. A server's page about a failure, or its record of one, can come with status 200 too. */

@@ -6,7 +6,7 @@ import BusyLayer from './BusyLayer.vue'
 import type { Tell } from './upload'
 
 /** Covers the page until the work is done, so that nothing is sent without its photos. It shows how far that is. */
-export async function whileBusy(work: (tell: Tell) => Promise<void>): Promise<void> {
+export function whileBusy<Result>(work: (tell: Tell) => Promise<Result>): Promise<Result> {
   const part = ref(0)
   const close = openLayer(() => h(BusyLayer, { part: part.value }))
   const unlock = lockPage()
@@ -17,5 +17,5 @@ export async function whileBusy(work: (tell: Tell) => Promise<void>): Promise<vo
     close()
   })
   holdDialogs(done)
-  await done
+  return done
 }

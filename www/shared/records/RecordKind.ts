@@ -95,6 +95,9 @@ export interface Form {
   refused?(message: string | undefined): string
 }
 
+/** What a page adds to a form's fields. */
+export type More = () => Promise<Fields | undefined>
+
 export interface AddPage {
   title: string
   form: Form

@@ -1,0 +1,29 @@
+/** Milliseconds until a picture is first asked for again. The pauses double, since it may be gone for good. */
+const FIRST_PAUSE = 2000
+
+const broken = new Map<HTMLImageElement, () => void>()
+const failures = new WeakMap<HTMLImageElement, number>()
+
+/** For an image's `error`: on a bad line its download breaks. It is asked for again now and then, and when the line returns. */
+export function askAgainLater({ target }: Event): void {
+  const picture = target as HTMLImageElement
+  const count = failures.get(picture) ?? 0
+  failures.set(picture, count + 1)
+  const again = () => {
+    clearTimeout(timer)
+    removeEventListener('online', again)
+    broken.delete(picture)
+    // The browser loads an address anew when it is set, also to the same.
+    if (picture.isConnected) picture.setAttribute('src', picture.src)
+  }
+  const timer = setTimeout(again, FIRST_PAUSE * 2 ** count)
+  addEventListener('online', again)
+  broken.set(picture, again)
+}
+
+/** Asks at once for a picture that the user has tapped. Answers whether it was broken. */
+export function askAgain(picture: HTMLImageElement | null): boolean {
+  const again = picture && broken.get(picture)
+  again?.()
+  return !!again
+}
