@@ -60,8 +60,8 @@ export function initializeEnvironmentVariable(options: InitializerOptions = {}):
   runtime.env = isKnown ? wanted : environmentOfHost(hostname)
   runtime.offline = options.offline === 'true'
   runtime.offlineResourcePrefix = options.offlineResourcePrefix || null
-  console.log(`Host name : ${hostname}`)
-  console.log(`Environment initialized as : ${runtime.env}`)
+  stderr(`Host name : ${hostname}`)
+  stderr(`Environment initialized as : ${runtime.env}`)
 }
 
 export function initializeServiceEndPoints(options: InitializerOptions = {}): void {
@@ -101,7 +101,7 @@ function findLibrary(names: (string | undefined)[]): { address: string; root?: s
 function resourceVersion(requested: string): string | null {
   const built = `v${runtime.JOV_VIEWER_VERSION}`
   if (!requested) {
-    console.info(`No viewer version specified, will implicitly use ${runtime.JOV_VIEWER_VERSION}`)
+    stderr(`No viewer version specified, will implicitly use ${runtime.JOV_VIEWER_VERSION}`)
     return null
   }
   if (requested !== built) {
