@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { CONTEXTS, type ContextKind, makeRenderer, pixelsOf } from '../../test/fixtures/renderer'
 import { letters } from '../../tools/drawings/letters'
 import {
@@ -164,7 +164,7 @@ function makePainter(kind: ContextKind) {
     geometry.dispose()
     return pixelsOf(renderer, target)
   }
-  return { material, draw, drawMesh, dispose: () => renderer.dispose() }
+  return { material, draw, drawMesh, context: renderer.context, dispose: () => renderer.dispose() }
 }
 
 test.each(CONTEXTS)('%s draws shapes as a canvas does, at any size', (kind) => {
@@ -279,6 +279,35 @@ test.each(CONTEXTS)('%s draws a line alike wherever it falls, and a wider one da
   expect(darkness[0]).toBeGreaterThan(0.5)
   expect(darkness).toEqual([...darkness].sort((a, b) => a - b))
   expect(new Set(darkness.map((value) => value.toFixed(1))).size).toBe(darkness.length)
+  dispose()
+})
+
+test('from close up the GPU gets only what is near, and the picture lacks nothing', () => {
+  const { material, drawMesh, context, dispose } = makePainter('webgl2')
+  material.defines.HAS_CIRCLES = material.defines.HAS_ELLIPTICALS = 1
+  const drawn = vi.spyOn(context, 'drawElements')
+  MathUtils.seededRandom(5)
+  const writer = new MeshWriter({ min: new Vector3(), max: new Vector3() })
+  for (let room = 0; room < 400; room++) {
+    const [x, y] = [(room % 20) * SIZE, Math.floor(room / 20) * SIZE]
+    const place = () => [x + SIZE / 2 + spread(SIZE / 2), y + SIZE / 2 + spread(SIZE / 2)] as const
+    const brush = { color: RED, lineWeight: Math.abs(spread(20)), dbId: 1, layer: 0, vpId: 0 }
+    for (let i = 0; i < 9; i++) writer.addSegment(...place(), ...place(), brush)
+    writer.addArc(...place(), spread(3), spread(3), 9, 5 + (room % 2) * 4, spread(3), brush)
+    const points = [place(), place(), place()].flat()
+    writer.addPolytriangle({ points, indices: [0, 1, 2] }, { ...brush, lineWeight: -1 })
+  }
+  writer.flush()
+  const [mesh] = writer.takeMeshes()
+  for (let i = 0; i < 20; i++) {
+    const [x, y] = [10 * SIZE + spread(9 * SIZE), 10 * SIZE + spread(9 * SIZE)]
+    const camera = new OrthographicCamera(x, x + SIZE, y + SIZE, y, -1, 1)
+    drawn.mockClear()
+    const near = drawMesh(mesh, camera)
+    const count = drawn.mock.calls.reduce((sum, [, indices]) => sum + indices, 0)
+    expect(count).toBeLessThan(mesh.indices.length / 4)
+    expect(near).toEqual(drawMesh({ ...mesh, pieces: undefined } as unknown as FlatMesh, camera))
+  }
   dispose()
 })
 

@@ -52,6 +52,8 @@ export class JovBufferGeometry extends EventDispatcher<{ dispose: object }> {
   byteSize = 0
   isLines = false
   is2d = false
+  /** Of a drawing's mesh, as `FlatMesh` tells. */
+  pieces: Float32Array | undefined
 
   dispose(): void {
     this.dispatchEvent({ type: 'dispose' })

@@ -15,6 +15,7 @@ export function meshToGeometry(mesh: DrawableMesh, is2d = false): JovBufferGeome
   geometry.byteSize = mesh.vb.byteLength + mesh.indices.byteLength
   geometry.isLines = Boolean(mesh.isLines)
   geometry.is2d = is2d
+  geometry.pieces = mesh.pieces
   for (const [name, layout] of Object.entries(mesh.vblayout)) {
     geometry.attributes[name] = attributeOf(name, layout)
   }

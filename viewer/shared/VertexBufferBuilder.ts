@@ -18,6 +18,8 @@ import {
 
 /** Vertices after which a buffer counts as full: indices have 16 bits. */
 const FULL = 32_767
+/** Indices after which a piece ends: about 250 lines. */
+const PIECE = 1536
 /** Radians below which an arc is closed, or too short for round ends. */
 const CLOSED = 1e-4
 /** What single precision can hold. */
@@ -41,6 +43,10 @@ export class VertexBufferBuilder {
   private readonly floats: Float32Array
   private readonly words: Int32Array
   private ib: Uint16Array
+  private readonly pieces: number[] = []
+  private pieceStart = 0
+  private readonly pieceBox = { minx: 0, miny: 0, maxx: 0, maxy: 0 }
+  private widestLine = 0
   private readonly dbIds = new Set<number>()
   private lastDbId: number | undefined
 
@@ -58,6 +64,8 @@ export class VertexBufferBuilder {
     this.numCirculars = this.numEllipticals = this.numTriangleGeoms = 0
     this.minx = this.miny = Infinity
     this.maxx = this.maxy = -Infinity
+    this.pieces.length = 0
+    this.beginPiece()
     this.dbIds.clear()
     this.lastDbId = undefined
   }
@@ -65,6 +73,11 @@ export class VertexBufferBuilder {
   /** Whether so many more vertices are too many. Ask before each shape. */
   isFull(addCount?: number): boolean {
     return this.vcount + (addCount || 3) > FULL
+  }
+
+  /** Ask between two shapes: from time to time a new piece begins. */
+  endShape(): void {
+    if (this.icount - this.pieceStart >= PIECE) this.endPiece()
   }
 
   /**
@@ -86,6 +99,7 @@ export class VertexBufferBuilder {
     areaWidth = 0,
   ): void {
     if (!fits(x1, y1, x2, y2, lineWidth)) return
+    if (lineWidth > this.widestLine) this.widestLine = lineWidth
     const dx = x2 - x1
     const dy = y2 - y1
     const length = Math.sqrt(dx * dx + dy * dy)
@@ -111,6 +125,7 @@ export class VertexBufferBuilder {
     vpId = 0,
   ): void {
     if (!fits(cx, cy, major, minor, lineWidth) || !fits(start, end, tilt)) return
+    if (lineWidth > this.widestLine) this.widestLine = lineWidth
     const isCircle = major === minor
     let [from, to] = fixUglyArc(start, end)
     if (isCircle && tilt !== 0 && !isClosed(from, to)) [from, to] = fixUglyArc(from + tilt, to + tilt)
@@ -208,10 +223,16 @@ export class VertexBufferBuilder {
     if (x > this.maxx) this.maxx = x
     if (y < this.miny) this.miny = y
     if (y > this.maxy) this.maxy = y
+    const { pieceBox } = this
+    if (x < pieceBox.minx) pieceBox.minx = x
+    if (x > pieceBox.maxx) pieceBox.maxx = x
+    if (y < pieceBox.miny) pieceBox.miny = y
+    if (y > pieceBox.maxy) pieceBox.maxy = y
   }
 
   /** Copies of what was written, free to move to another thread. */
   toMesh(): FlatMesh {
+    if (this.icount > this.pieceStart) this.endPiece()
     const { minx, miny, maxx, maxy } = this
     const width = maxx - minx
     const height = maxy - miny
@@ -221,6 +242,7 @@ export class VertexBufferBuilder {
       vbstride: VERTEX_WORDS,
       vblayout: VERTEX_LAYOUT_2D,
       indices: this.ib.slice(0, this.icount),
+      pieces: Float32Array.from(this.pieces),
       dbIds: Int32Array.from(this.dbIds).sort(),
       boundingBox: {
         min: { x: minx, y: miny, z: -thickness },
@@ -231,6 +253,19 @@ export class VertexBufferBuilder {
         radius: Math.sqrt(width * width + height * height) / 2,
       },
     }
+  }
+
+  private beginPiece(): void {
+    this.pieceStart = this.icount
+    this.widestLine = 0
+    Object.assign(this.pieceBox, { minx: Infinity, miny: Infinity, maxx: -Infinity, maxy: -Infinity })
+  }
+
+  private endPiece(): void {
+    const { minx, miny, maxx, maxy } = this.pieceBox
+    const reach = this.widestLine / 2
+    this.pieces.push(this.icount, minx - reach, miny - reach, maxx + reach, maxy + reach)
+    this.beginPiece()
   }
 
   private writeFields(

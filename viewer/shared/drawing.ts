@@ -49,9 +49,14 @@ export interface Clip2D {
   points: number[]
 }
 
+/** For each piece of a flat mesh: the index behind its last one, and its lowest x and y and highest ones. */
+export const PIECE_WORDS = 5
+
 /** A mesh of lines and other flat shapes, as `vertexLayout2D.ts` tells. */
 export interface FlatMesh extends DrawableMesh {
   indices: Uint16Array
+  /** Neighbours in the file lie near each other on the sheet, so that most pieces are out of view from close up. */
+  pieces: Float32Array
   /** The objects that appear in it, in rising order. */
   dbIds: Int32Array
 }

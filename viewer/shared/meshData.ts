@@ -23,6 +23,8 @@ export interface DrawableMesh {
   vblayout: Record<string, AttributeLayout>
   indices: Uint16Array | Uint32Array
   isLines?: boolean
+  /** Of a flat mesh. */
+  pieces?: Float32Array
   boundingBox: Box3Record
   boundingSphere: SphereRecord
 }

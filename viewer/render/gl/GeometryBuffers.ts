@@ -54,11 +54,15 @@ export class GeometryBuffers {
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffers.indices)
   }
 
-  /** Draws what `bind` has bound; `mode` is `TRIANGLES`, `LINES` or the like. */
-  draw(geometry: JovBufferGeometry, uvChannel: number, mode: number, range?: DrawRange): void {
+  /** Draws what `bind` has bound, all of it without ranges; `mode` is `TRIANGLES`, `LINES` or the like. */
+  draw(
+    geometry: JovBufferGeometry,
+    uvChannel: number,
+    mode: number,
+    ranges?: readonly DrawRange[] | null,
+  ): void {
     const { ib } = geometry
     const width = ib.BYTES_PER_ELEMENT
-    const ranges = range ? [range] : geometry.offsets
     if (!ranges?.length) {
       this.drawRange(mode, 0, ib.length, width)
       return

@@ -3,6 +3,7 @@ import type { DrawRange, JovBufferGeometry } from '../../scene/JovBufferGeometry
 import { edgesOf } from './edgesOf'
 import type { GeometryBuffers } from './GeometryBuffers'
 import type { GlState } from './GlState'
+import { piecesInView } from './piecesInView'
 import { place } from './place'
 import type { Pass } from './Surfaces'
 import type { View } from './View'
@@ -21,7 +22,7 @@ export class Objects {
 
   /**
    * `mode` is what the vertices make: `TRIANGLES` or the like. In a geometry of lines they are pairs anyway. Without a
-   * `range` all is drawn.
+   * `range` all is drawn, but for the pieces of a drawing that are out of view.
    */
   draw(
     { program, sides, uvChannel, isWireframe }: Pass,
@@ -41,12 +42,16 @@ export class Objects {
     if (program.dbId) this.sendId(program.dbId, dbId)
 
     const shown = isWireframe ? edgesOf(geometry) : geometry
+    const { pieces } = shown
+    const projection = this.view.uniforms.projectionMatrix.value
+    const ranges = range ? [range] : pieces ? piecesInView(pieces, projection, modelView) : shown.offsets
+    if (ranges?.length === 0 && pieces) return
     this.geometries.bind(shown, uvChannel)
     // A mirrored view makes up for it in its projection, a mirrored object does not.
     const isMirrored = isTurned !== this.view.isMirrored
     for (let i = 0; i < sides.length; i++) {
       this.state.setSide(sides[i], isMirrored)
-      this.geometries.draw(shown, uvChannel, shown.isLines ? gl.LINES : mode, range)
+      this.geometries.draw(shown, uvChannel, shown.isLines ? gl.LINES : mode, ranges)
     }
   }
 

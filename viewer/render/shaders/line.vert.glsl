@@ -72,31 +72,33 @@ vec2 turn(const in vec2 at, const in float angle) {
 }
 
 #ifndef IN_SPACE
-// One line would lie on a row of pixels, and the next one between two rows, half as dark. So those that are level or
-// upright on the screen move onto whole pixels. Answers by how much, from -1 to 1 across the view.
-vec2 wayOntoPixels(const in float halfWidth) {
-  float width = 2.0 * halfWidth * pixelsPerUnit;
-  if (deviceWidth == 0.0 || width > 4.0) return vec2(0.0);
-  vec2 along = fields2.x * turn(vec2(1.0, 0.0), fields1.z);
-  along = abs((projectionMatrix * (modelViewMatrix * vec4(along, 0.0, 0.0))).xy);
-  bvec2 isAcross = lessThan(along, 1e-4 * along.yx);
-  if (!any(isAcross)) return vec2(0.0);
-
-  vec2 halfSize = 0.5 * vec2(deviceWidth, deviceHeight);
-  vec2 at = halfSize * ((projectionMatrix * (modelViewMatrix * vec4(fields1.xy, 0.0, 1.0))).xy + 1.0);
-  bool isOdd = width < 1.5 || width >= 2.5 && width < 3.5;
-  vec2 way = (isOdd ? floor(at) + 0.5 : floor(at + 0.5)) - at;
-  return way / halfSize * vec2(isAcross);
-}
-#endif
-
-vec2 placeSegment(const in vec2 side, const in float halfWidth) {
+vec2 placeSegment(const in vec2 along, const in vec2 side, const in float halfWidth) {
   float reach = halfWidth + aaRange;
   vec2 at = vec2(side.x < 0.0 ? -reach : fields2.x + reach, side.y * reach);
   fsOffset = vec2(0.0, at.y) * pixelsPerUnit;
   fsShape = vec4(at.x, fields2.x, 0.0, 0.0) * pixelsPerUnit;
-  return fields1.xy + turn(at, fields1.z);
+  return fields1.xy + at.x * along + at.y * vec2(-along.y, along.x);
 }
+
+vec2 onScreen(const in vec2 way) {
+  vec2 seen = way.x * modelViewMatrix[0].xy + way.y * modelViewMatrix[1].xy;
+  return seen * vec2(projectionMatrix[0][0], projectionMatrix[1][1]);
+}
+
+// One line would lie on a row of pixels, and the next one between two rows, half as dark. So those that are level or
+// upright on the sheet and on the screen move onto whole pixels. Answers by how much, from -1 to 1 across the view.
+vec2 wayOntoPixels(const in vec2 along, const in vec2 place, const in float halfWidth) {
+  float width = 2.0 * halfWidth * pixelsPerUnit;
+  bool isSlanted = min(abs(along.x), abs(along.y)) > 1e-4;
+  if (isSlanted || width > 4.0 || fields2.x == 0.0 || deviceWidth == 0.0) return vec2(0.0);
+  vec2 seen = abs(onScreen(along));
+  vec2 halfSize = 0.5 * vec2(deviceWidth, deviceHeight);
+  vec2 at = halfSize * (gl_Position.xy - onScreen(place - fields1.xy) + 1.0);
+  bool isOdd = width < 1.5 || width >= 2.5 && width < 3.5;
+  vec2 way = (isOdd ? floor(at) + 0.5 : floor(at + 0.5)) - at;
+  return way / halfSize * vec2(lessThan(seen, 1e-3 * seen.yx));
+}
+#endif
 
 #ifdef IN_SPACE
 // On the screen in device pixels, times the depth, which comes last.
@@ -232,7 +234,8 @@ void main() {
 #ifdef IN_SPACE
   if (kind == LINE_SEGMENT) place = placeInSpace(side);
 #else
-  if (kind == LINE_SEGMENT) place = placeSegment(side, halfWidth);
+  vec2 along = turn(vec2(1.0, 0.0), fields1.z);
+  if (kind == LINE_SEGMENT) place = placeSegment(along, side, halfWidth);
 #endif
   float areaWidth = abs(extraParams.x) * pixelsPerUnit;
   if (kind == AREA) fsColor.a *= strengthOfArea(areaWidth);
@@ -262,6 +265,6 @@ void main() {
     ? vec4(2.0, 2.0, 2.0, 1.0)
     : projectionMatrix * modelViewMatrix * vec4(place, 0.0, 1.0);
 #ifndef IN_SPACE
-  if (fsKind.x == LINE_SEGMENT) gl_Position.xy += wayOntoPixels(halfWidth);
+  if (fsKind.x == LINE_SEGMENT) gl_Position.xy += wayOntoPixels(along, place, halfWidth);
 #endif
 }

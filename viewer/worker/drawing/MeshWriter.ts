@@ -172,6 +172,7 @@ export class MeshWriter {
 
   private makeRoom(vertices?: number): void {
     if (this.builder.isFull(vertices)) this.flush()
+    else this.builder.endShape()
   }
 
   /** Leaves out triangles with a corner that isn't there. */
