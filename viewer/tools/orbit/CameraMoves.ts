@@ -9,6 +9,8 @@ import type { TwoFingers } from './TwoFingers'
 const EPSILON = 0.00001
 /** Share of the target's depth that one unit of dolly input covers. */
 export const DOLLY_SPEED = 0.025
+/** Share of the way to the target that one update may go, however much input came since the last one. */
+const MOST_SHARE = 0.5
 /** The least it covers, in world units. */
 const LEAST_DOLLY = 0.01
 const ROLL_SCALE = 1.2
@@ -53,7 +55,8 @@ export class CameraMoves {
     const { x, y } = towardsPivot ? CENTER : at
     const pivot = towardsPivot && this.isPivotActive() ? this.camera.pivot : null
     const target = pivot ?? navigation.getWorldPoint(x, y)
-    navigation.dollyFromPoint(amount * this.getDollySpeed(target), target)
+    const kept = Math.max(amount, -MOST_SHARE / this.dollySpeed)
+    navigation.dollyFromPoint(kept * this.getDollySpeed(target), target)
   }
 
   getDollySpeed(target: Vector3): number {

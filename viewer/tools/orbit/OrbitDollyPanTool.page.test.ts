@@ -194,16 +194,20 @@ describe.each(['toPerspective', 'toOrthographic'] as const)('%s', (project) => {
 
   test('fingers that spread on a trackpad zoom in, as far as they spread; a wheel with the control key does not', () => {
     const pinch = new WheelEvent('wheel', { ctrlKey: true, deltaY: -5 })
-    const scaleAfter = (keys: MouseEventInit) => {
+    const scaleAfter = (keys: MouseEventInit, times = 1) => {
       const [point] = pointsUnder([[187, 350]], [187, 350]) as [Vector3]
-      const distance = viewer.camera.position.distanceTo(point)
+      const { camera, navigation, controller } = viewer
+      const depth = () => point.clone().sub(camera.position).dot(navigation.getEyeVector().normalize())
+      const before = depth()
       mouse('handleMouseMove', [187, 350], 0, keys)
-      viewer.controller.distributeEvent('handleWheelInput', 3, pinch)
+      for (let i = 0; i < times; i++) controller.distributeEvent('handleWheelInput', 3, pinch)
       frames(12)
-      return viewer.camera.position.distanceTo(point) / distance
+      return depth() / before
     }
     expect(scaleAfter({})).toBeCloseTo(0.95, 2)
     expect(scaleAfter({ ctrlKey: true })).toBeGreaterThan(1.05)
+    // A slow frame leads past nothing.
+    expect(scaleAfter({}, 50)).toBeGreaterThan(0.01)
   })
 
   test.each([
