@@ -8,8 +8,11 @@ import { setLanguage } from '../../foundation/i18n'
 import { type Box3, Matrix4, Vector3 } from '../../foundation/three'
 import type { GuiViewer3D } from '../../full'
 import type { RenderModel } from '../../scene/RenderModel'
+import type { ToolGestureEvent } from '../../tools/ToolInterface'
+import { SNAPPER } from '../../tools/ToolStack'
 import type { MeasureExtension } from './MeasureExtension'
 import type { MeasureTool } from './MeasureTool'
+import type { Snapper } from './Snapper'
 
 /** A block of 2 x 3 x 4 m, measured by hand. */
 
@@ -94,6 +97,18 @@ test('two clicks on corners give their distance, in the unit, precision and lang
   await setLanguage('zh-HANS')
   expect([inPanel('measure-pick'), ...figures()]).toEqual(['顶点', '~ 5 m', '~ 5 m'])
   await setLanguage('en')
+})
+
+test('a finger that lands beside a corner catches it, also from the sky', () => {
+  const snapper = viewer.toolController.getTool(SNAPPER) as unknown as Snapper
+  for (const corner of [inBlock(0, 0, 0), inBlock(0, 0, 4), inBlock(0, 3, 4), inBlock(2, 3, 4)]) {
+    const { x, y } = viewer.impl.worldToClient(corner)
+    for (let i = 0; i < 16; i++) {
+      const [dx, dy] = [Math.cos, Math.sin].map((part) => 6 * part((i * Math.PI) / 8))
+      snapper.snapTap({ canvasX: x + dx, canvasY: y + dy } as ToolGestureEvent)
+      expect(snapper.getVertex()?.distanceTo(corner), `${dx}, ${dy}`).toBeLessThan(1e-4)
+    }
+  }
 })
 
 test('marks go with what was measured, and come back with it', async () => {

@@ -31,6 +31,11 @@ const EDGE = 2.5
 /** Device pixels within which a mouse snaps, and CSS pixels within which a finger does. */
 const POINTER_REACH = 10
 const FINGER_REACH = 20
+/** CSS pixels from a tap to the places where a building is asked for corners, too. */
+const AROUND_FINGER = [
+  [0, 0],
+  ...Array.from({ length: 12 }, (_, i) => [Math.cos, Math.sin].map((part) => 10 * part((i * Math.PI) / 6))),
+]
 
 /**
  * Finds what the pointer is on, and shows it in green. Takes no input away: the tool below sees each event with what
@@ -185,9 +190,17 @@ export class Snapper implements Tool {
     return false
   }
 
-  /** Whoever wants to pick by touch hands the tap over: fingers don't move before they tap. */
-  snapTap({ canvasX, canvasY }: ToolGestureEvent): void {
-    this.show(this.find(canvasX, canvasY, FINGER_REACH))
+  /**
+   * Whoever wants to pick by touch hands the tap over: fingers don't move before they tap. The corner of a building that
+   * somebody aims at may belong to another part than the one under the finger, or stand out against the sky.
+   */
+  snapTap({ canvasX: x, canvasY: y }: ToolGestureEvent): void {
+    const places = this.viewer.impl.is2d ? [[0, 0]] : AROUND_FINGER
+    const found = places.map(([dx, dy]) => this.find(x + dx, y + dy, FINGER_REACH))
+    const inReach = found.filter(
+      (snap) => snap && this.pixelsFrom(snap, x, y) < FINGER_REACH && this.isSeen(snap),
+    )
+    this.show(this.nearestCorner(inReach, x, y) ?? found.find(Boolean) ?? null)
   }
 
   clearOverlay(): void {
@@ -201,10 +214,38 @@ export class Snapper implements Tool {
     const hit = impl.is2d ? null : impl.snappingHitTestViewport(point, false)
     const sheets = impl.sheetsAt(point, hit).map((sheet) => this.findOnSheet(sheet, pixels))
     const found = [...sheets, hit && this.buildings.find(hit, this.reachAt(hit, pixels))]
-    return nearestCorner(found, (place) => {
-      const { x: left, y: top } = impl.worldToClient(place)
-      return Math.hypot(left - x, top - y)
-    })
+    // What is drawn lies over the floor that it shows.
+    return this.nearestCorner(found, x, y) ?? found.find(Boolean) ?? null
+  }
+
+  private nearestCorner(found: (Snap | null)[], x: number, y: number): Snap | null {
+    let nearest: Snap | null = null
+    let least = Number.POSITIVE_INFINITY
+    for (const snap of found) {
+      const distance = snap ? this.pixelsFrom(snap, x, y) : least
+      if (distance >= least) continue
+      least = distance
+      nearest = snap
+    }
+    return nearest
+  }
+
+  /** Of a corner. Everything else is infinitely far away. */
+  private pixelsFrom({ geometry }: Snap, x: number, y: number): number {
+    if (!(geometry instanceof Vector3)) return Number.POSITIVE_INFINITY
+    const place = this.viewer.impl.worldToClient(geometry)
+    return Math.hypot(place.x - x, place.y - y)
+  }
+
+  /** Whether nothing stands before a corner. */
+  private isSeen({ geometry }: Snap): boolean {
+    const { impl } = this.viewer
+    if (impl.is2d || !(geometry instanceof Vector3)) return true
+    const { x, y } = impl.worldToClient(geometry)
+    const hit = impl.castRay(x, y)
+    const eye = impl.viewportToRay(impl.clientToViewport(x, y)).origin
+    const slack = screenScale(this.viewer, geometry, CORNER)
+    return !hit || eye.distanceTo(hit.intersectPoint) > eye.distanceTo(geometry) - slack
   }
 
   private findOnSheet(sheet: SheetPoint, pixels: number): Snap | null {
@@ -229,17 +270,4 @@ export class Snapper implements Tool {
     else if (isFace(kind)) this.marks.addSurface(geometry.vertices, GREEN)
     else this.marks.addPieces(geometry.vertices, GREEN, EDGE)
   }
-}
-
-/** Without a corner the first that is there: what is drawn lies over the floor that it shows. */
-function nearestCorner(found: (Snap | null)[], distanceTo: (place: Vector3) => number): Snap | null {
-  let nearest: Snap | null = null
-  let least = Number.POSITIVE_INFINITY
-  for (const snap of found) {
-    const distance = snap?.geometry instanceof Vector3 ? distanceTo(snap.geometry) : least
-    if (distance >= least) continue
-    least = distance
-    nearest = snap
-  }
-  return nearest ?? found.find(Boolean) ?? null
 }
