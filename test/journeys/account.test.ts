@@ -71,6 +71,13 @@ test('on another phone an SMS code must prove the user first, and no other numbe
   await servers.disturb({ name: 'replaceEquipment', fields: { mobile: user.mobile }, status: 500 })
   await phone.getByRole('button', { name: '登录' }).tap()
   await phone.getByText('服务器错误（500）').waitFor()
+  await servers.disturb({
+    name: 'replaceEquipment',
+    fields: { mobile: user.mobile },
+    reply: { success: false, message: '设备已停用' },
+  })
+  await phone.getByRole('button', { name: '登录' }).tap()
+  await answer(phone, '设备已停用')
   await phone.getByRole('button', { name: '登录' }).tap()
   await phone.getByRole('button', { name: '进入项目' }).waitFor()
   expect((await heard('replaceEquipment', { mobile: user.mobile })).fields.imei).toMatch(/^[0-9a-f]{32}$/)

@@ -53,6 +53,7 @@ test('an amount is stored as it was written', async () => {
   await phone.getByRole('button', { name: '上传资金任务' }).tap()
   await answer(phone, '修改成功')
   expect((await heard('addCapitalTask', { projectno })).fields.money).toBe('-28500.50')
+  await phone.getByText('您好，').waitFor()
 
   await phone.goto('/view/capitalDet.html?pageindex=1&id=0')
   await phone.getByRole('button', { name: '编辑' }).tap()
@@ -111,6 +112,14 @@ test('a refused cost entry stays in its form, and is sent once a tap', async () 
   await send.tap()
   await answer(phone, '添加失败')
   expect(await servers.heard('addCostTask', { projectno })).toHaveLength(1)
+  // Servers needn't say that it went well, and only tasks are closed once somebody has read them.
+  await phone.route(/action=(add|get)Cost/, async (route) => {
+    const response = await route.fetch()
+    const reply = (await response.text())
+      .replace('"success":true,', '')
+      .replace('"title"', '"isRead":1,"title"')
+    await route.fulfill({ response, body: reply })
+  })
   await send.tap()
   await phone.waitForURL('**/view/cost.html')
   await phone.getByRole('link', { name: '土方' }).tap()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, enterProject, heard, logIn, openPhone, openTab, servers } from './phone'
+import { answer, ask, enterProject, heard, logIn, openPhone, openTab, servers } from './phone'
 
 test('a project is created, renamed and left again', async () => {
   const { members } = await servers.addProject({ projectName: '旧项目', members: [{ name: '周敏' }] })
@@ -86,6 +86,56 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   await answer(phone, '确认要把“郑新”从项目中删除？')
   await answer(phone, '删除成功')
   expect(await row.count()).toBe(0)
+
+  await phone.goto('/view/item.html')
+  await phone.getByPlaceholder('输入项目编号').fill(projectNo)
+  await answer(phone, `项目编号：${projectNo}`)
+  await answer(phone, '您已是该项目的成员')
+})
+
+test('when the reply to a change is lost, the page shows what holds', async () => {
+  const { projectNo, members } = await servers.addProject({
+    projectName: '断线大厦',
+    members: [{ name: '吴总' }, { name: '郑新', roleName: '施工员' }, { name: '林涛' }],
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  await phone.route(/action=(modify|delete)/, async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await phone.getByRole('button', { name: '修改项目名称' }).tap()
+  await phone.getByRole('dialog').getByRole('textbox').fill('新大厦')
+  await phone.getByRole('button', { name: '确定' }).tap()
+  await answer(phone, '修改成功')
+
+  await phone.goto('/view/role.html')
+  const row = phone.getByRole('row', { name: '郑新' })
+  const change = async (role: string) => {
+    await row.getByRole('button', { name: '修改' }).tap()
+    await phone.getByLabel('分配职位：').selectOption(role)
+    await phone.getByRole('button', { name: '确认分配' }).tap()
+  }
+  await change('预算员')
+  await row.getByText('预算员').waitFor()
+  await phone.getByRole('row', { name: '林涛' }).getByRole('button', { name: '删除' }).tap()
+  await answer(phone, '确认要把“林涛”从项目中删除？')
+  await expect.poll(() => phone.getByRole('row', { name: '林涛' }).count()).toBe(0)
+
+  // Two changes, of which the second one begins before the first one's reply.
+  await phone.unroute(/action=(modify|delete)/)
+  await servers.disturb({ name: 'modifyRoleName', fields: { projectno: projectNo }, delay: 1500 })
+  await change('安全员')
+  await change('总工程师')
+  await answer(phone, '修改成')
+  await answer(phone, '修改成')
+  const [, { roleName }] = (
+    await ask<{ listRole: { roleName: string }[] }>('getRoleListByProjectNo', {
+      projectno: projectNo,
+      userid: members[0].id,
+    })
+  ).listRole
+  await row.getByText(roleName).waitFor()
 })
 
 test('a request to join is refused', async () => {

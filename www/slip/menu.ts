@@ -14,6 +14,7 @@ import { showPrompt } from '../shared/dialogs/prompt'
 import { ADMINISTRATOR } from '../shared/people/roleGates'
 import { endSession, myMessage, stored, storeProjectName } from '../shared/people/session'
 import { fGetData } from '../shared/requests/fGetData'
+import { untilReply } from '../shared/requests/untilReply'
 import { webAddress } from '../shared/requests/webAddress'
 import { runtime } from '../shared/runtime/runtime'
 import { downloadPage } from '../shared/settings'
@@ -58,13 +59,20 @@ async function renameProject(): Promise<void> {
   if (projectname === undefined) return
   const { projectNo: projectno, id: userid } = myMessage
   const reply = await fGetData('modifyTaskName', { projectno, userid, projectname })
-  if (reply?.success) {
-    storeProjectName(projectname)
-    await showAlert('修改成功')
-    reloadPage()
-  } else if (reply) {
-    showAlert(reply.message)
+  const isDone = reply ? reply.success : (await nameOf(projectno)) === projectname
+  if (!isDone) {
+    showAlert(reply?.message)
+    return
   }
+  storeProjectName(projectname)
+  await showAlert('修改成功')
+  reloadPage()
+}
+
+/** As the server has it, once the line answers. */
+async function nameOf(projectno: string | undefined): Promise<string | undefined> {
+  const { project } = await untilReply(() => fGetData('getProjectMessage', { projectno }, () => {}))
+  return project?.projectName
 }
 
 async function changeUser(): Promise<void> {

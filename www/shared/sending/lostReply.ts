@@ -1,6 +1,7 @@
 import { showToast } from '../dialogs/dialogs'
 import { askForPage } from '../records/askForRows'
 import type { Source } from '../records/RecordKind'
+import { pause } from '../requests/untilReply'
 import { whenComingBack } from '../requests/upToDate'
 import { isNoted, lostEntries, type SentEntry, settleEntry } from './sentEntries'
 
@@ -14,9 +15,6 @@ const ROWS = 100
  */
 const SOONEST = 10_000
 const LATEST = 120_000
-
-/** Milliseconds from one question to the next. */
-const PAUSE = 3000
 
 const searches = new Map<string, Promise<boolean>>()
 
@@ -57,19 +55,6 @@ async function askForList(entry: SentEntry): Promise<boolean> {
     // Whoever may not see the list hears the reason when they send the entry again.
     if (page >= reply.dataList.totalPages || !isNoted(entry)) return true
   }
-}
-
-/** Ends at once when the line comes back. */
-function pause(): Promise<void> {
-  return new Promise((resolve) => {
-    const goOn = () => {
-      clearTimeout(timer)
-      removeEventListener('online', goOn)
-      resolve()
-    }
-    const timer = setTimeout(goOn, PAUSE)
-    addEventListener('online', goOn)
-  })
 }
 
 /** For a page with a list: somebody has left the form to look here whether their entry has arrived. */
