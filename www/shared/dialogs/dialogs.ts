@@ -74,7 +74,9 @@ function ask(options: DialogOptions): Promise<boolean> {
       closeDialog()
       finish(false)
     })
-    showDialog({ closeOnPopstate: false, keyboardEnabled: false, ...options }).then(
+    // The kit takes a text for the id of an element with that text.
+    const name = { 'aria-label': options.title || String(options.message), 'aria-labelledby': undefined }
+    showDialog({ closeOnPopstate: false, keyboardEnabled: false, ...name, ...options }).then(
       () => finish(true),
       () => finish(false),
     )

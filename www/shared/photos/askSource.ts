@@ -1,9 +1,10 @@
 import 'vant/es/action-sheet/index.css'
 import { ActionSheet } from 'vant'
 import { h, ref } from 'vue'
-import { closeWithBackKey } from '../wayBack/layers'
+import { boxOverPage, closeWithBackKey } from '../wayBack/layers'
 import { openLayer } from '../wayBack/openLayer'
 
+const DESCRIPTION = '选择要上传的照片'
 const CAMERA = '拍照'
 const GALLERY = '从手机相册选择'
 
@@ -18,11 +19,12 @@ export function askSource(): Promise<'camera' | 'gallery' | undefined> {
         'onUpdate:show': (show: boolean) => {
           shown.value = show
         },
-        description: '选择要上传的照片',
+        description: DESCRIPTION,
         actions: [{ name: CAMERA }, { name: GALLERY }],
         cancelText: '取消',
         closeOnClickAction: true,
-        closeOnPopstate: false,
+        'aria-label': DESCRIPTION,
+        ...boxOverPage,
         onSelect: ({ name }: { name?: string }) => resolve(name === CAMERA ? 'camera' : 'gallery'),
         onClosed: () => {
           close()

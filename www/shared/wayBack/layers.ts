@@ -34,6 +34,12 @@ export function closeTopmost(): boolean {
 // Covers stay when their layer is closed in another way, so there may be nothing to close any more.
 onCoverGone(() => closeTopmost() || leaveBackwards())
 
+/**
+ * How the kit's boxes become layers: the back key is heard here and not by the kit, and what is around them has a name for
+ * those who can't see that a tap beside a box closes it.
+ */
+export const boxOverPage = { closeOnPopstate: false, overlayProps: { 'aria-label': '关闭' } as object }
+
 /** For whatever shows over the page while `shown` is true. */
 export function closeWithBackKey(shown: Ref<boolean>): void {
   const close = () => {
