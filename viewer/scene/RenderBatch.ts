@@ -61,7 +61,7 @@ export class RenderBatch {
   private depthOrder: Int32Array | undefined
   /** How often the batch was sorted, by material and by depth. */
   private sortings = 0
-  protected depthSortings = 0
+  private depthSortings = 0
   private drawMode: number = RENDER_NORMAL
   /** What each pass draws, as it was counted last. */
   private readonly contents = [RENDER_NORMAL, RENDER_HIGHLIGHTED, RENDER_HIDDEN].map(() => ({
@@ -203,7 +203,6 @@ export class RenderBatch {
    * general one here.
    */
   sortByDepth(frustum: FrustumIntersector): void {
-    const { boxes, vizflags } = this.frags
     const { count, start } = this
     const fragments = this.getIndices()
     this.depths ??= new Float32Array(count)
@@ -211,10 +210,7 @@ export class RenderBatch {
     const { depths, depthOrder: order } = this
     let isSame = true
     for (let i = 0; i < count; i++) {
-      const fragId = fragments[start + order[i]]
-      if ((vizflags[fragId] & MESH_LOADED) === 0) depths[i] = -Infinity
-      else if ((vizflags[fragId] & MESH_MOVED) === 0) depths[i] = frustum.estimateDepthAt(boxes, fragId * 6)
-      else depths[i] = frustum.estimateDepth(this.boxOf(fragId))
+      depths[i] = this.depthOf(fragments[start + order[i]], frustum)
     }
     for (let i = 1; i < count; i++) {
       const depth = depths[i]
@@ -229,6 +225,13 @@ export class RenderBatch {
       isSame &&= at === i
     }
     if (!isSame) this.depthSortings++
+  }
+
+  protected depthOf(fragId: number, frustum: FrustumIntersector): number {
+    const { boxes, vizflags } = this.frags
+    if ((vizflags[fragId] & MESH_LOADED) === 0) return -Infinity
+    if ((vizflags[fragId] & MESH_MOVED) === 0) return frustum.estimateDepthAt(boxes, fragId * 6)
+    return frustum.estimateDepth(this.boxOf(fragId))
   }
 
   /** Only where the order is that of the ids: takes up a fragment that has just got its geometry. */

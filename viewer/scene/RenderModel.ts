@@ -1,7 +1,7 @@
 import { Model } from '../foundation/Model'
 import { Box3, type Camera, type Matrix4, type Vector4 } from '../foundation/three'
 import type { NodeArray } from '../shared/NodeArray'
-import { FadingBatch } from './FadingBatch'
+import { FadingBatch, isSeen } from './FadingBatch'
 import { FragmentList, type MeshInfo } from './FragmentList'
 import type { FrustumIntersector } from './FrustumIntersector'
 import { MESH_HIGHLIGHTED, MESH_VISIBLE, RENDER_NORMAL } from './flags'
@@ -54,7 +54,7 @@ export class RenderModel extends Model<PackageData> {
   /** Packs whose geometry the last picture lacked, in the order of need. */
   private readonly missingPacks = new Set<number>()
   private objectFragments: ObjectFragments | undefined
-  /** All that an animation can fade. It is the last batch of a picture. */
+  /** The last batch of a picture in which something fades. */
   private fading: FadingBatch | undefined
   private isFadingDue = false
 
@@ -138,9 +138,16 @@ export class RenderModel extends Model<PackageData> {
   }
 
   private takeFading(): RenderBatch | null {
-    if (!this.isFadingDue || !this.fading) return null
+    const { frags } = this
+    if (!this.isFadingDue) return null
     this.isFadingDue = false
-    this.fading.sortByDepth(this.frustum)
+    const seen = [...frags.faded].filter((fragId) => isSeen(frags, fragId))
+    if (seen.length === 0) return null
+    // The GPU keeps tables for a batch: there are a few in all, each twice as large as the one before.
+    if (!this.fading || this.fading.count < seen.length) {
+      this.fading = new FadingBatch(frags, 2 ** Math.ceil(Math.log2(seen.length)))
+    }
+    this.fading.fill(seen, this.frustum)
     return this.fading
   }
 
@@ -156,12 +163,6 @@ export class RenderModel extends Model<PackageData> {
 
   geomPacksMissingLastFrame(): ReadonlySet<number> {
     return this.missingPacks
-  }
-
-  /** Fragments that `setFaded` may name from now on, with all that were given before. */
-  mayFade(fragIds: readonly number[]): void {
-    const all = Int32Array.from(new Set([...(this.fading?.getIndices() ?? []), ...fragIds]))
-    this.fading = new FadingBatch(this.frags, all, 0, all.length)
   }
 
   /** Lets what lies behind the fragments shine through, if their materials do. */

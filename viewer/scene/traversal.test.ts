@@ -76,8 +76,6 @@ test('a faded part comes after all others, once, and in its place again when it 
   const model = makeWholeModel(parts)
   const camera = cameraAt(new Vector3(4, 0, 30))
   const before = drawn(model, camera)
-  model.mayFade([1])
-  model.mayFade([0, 1, 2])
   for (let picture = 0; picture < 2; picture++) {
     model.setFaded([1, 2], true)
     const order = drawn(model, camera)

@@ -32,7 +32,7 @@ export class KeyFrameAnimator implements TrackOwner {
     private readonly model: RenderModel,
     { duration, animations = [] }: AnimationSet,
   ) {
-    for (const record of animations) this.add(record)
+    this.addAll(animations)
     const isTime = typeof duration === 'number' && duration >= 0
     this.duration = isTime ? duration : (this.keys.at(-1) ?? 0)
     this.goto(0)
@@ -46,16 +46,23 @@ export class KeyFrameAnimator implements TrackOwner {
   }
 
   add(record: AnimationTrack): void {
-    const entries = record.hierarchy ?? []
-    if ((entries[0]?.keys?.length ?? 0) < 2) return
-    this.updateFlag |= UPDATE_SCENE
-    const animation = this.makeTrack(record)
-    if (!animation) return
-    this.animations.push(animation)
-    const times = entries.flatMap(({ keys }) =>
-      prepareKeys(keys).flatMap((key) => ('xk' in key ? [] : key.time)),
-    )
-    this.keys = Array.from(new Set([...this.keys, ...times])).sort((a, b) => a - b)
+    this.addAll([record])
+  }
+
+  /** A building may have thousands: their times are sorted once. */
+  private addAll(records: readonly AnimationTrack[]): void {
+    const times = new Set(this.keys)
+    for (const record of records) {
+      const entries = record.hierarchy ?? []
+      if ((entries[0]?.keys?.length ?? 0) < 2) continue
+      this.updateFlag |= UPDATE_SCENE
+      const animation = this.makeTrack(record)
+      if (!animation) continue
+      this.animations.push(animation)
+      for (const key of entries.flatMap(({ keys }) => prepareKeys(keys)))
+        if (!('xk' in key)) times.add(key.time)
+    }
+    this.keys = Array.from(times).sort((a, b) => a - b)
   }
 
   /** One step; answers which of scene and camera changed, as bits. */

@@ -30,7 +30,6 @@ export class VisibilityAnimation extends Animation {
       const { opacity, transparent } = material
       return { material, opacity, transparent }
     })
-    model.mayFade(fragIds)
   }
 
   /** Released with the model's other materials. Its textures may still be on their way. */
