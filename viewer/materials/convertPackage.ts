@@ -33,7 +33,7 @@ export function convertPackage(data: PackageData, usesOmbrel: boolean): Converte
     if (data.doubleSided) base.material.side = DoubleSide
     if (!definition.decals) return [base]
 
-    const surfaces = definition.decals as MaterialDecal[]
+    const surfaces = (definition.decals as MaterialDecal[]).filter(Boolean)
     const decals = surfaces.map((decal, i) => convert(`${id}|decal|${i}`, decal.material))
     for (const { material } of decals) material.isDecal = true
     base.material.decals = decals.map(({ material }, i) => ({ uv: surfaces[i].uv ?? 0, material }))

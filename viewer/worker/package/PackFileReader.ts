@@ -8,6 +8,10 @@ export interface PackEntryType {
   version: number
 }
 
+/** Types of the entries that are meshes. Others have had several names. */
+export const OPEN_CTM = 'Kelvoran.CloudPlatform.OpenCTM'
+export const LINES = 'Kelvoran.CloudPlatform.Lines'
+
 /** The first byte of a transform, which says what follows. */
 const Transform = {
   translation: 0,
@@ -26,6 +30,9 @@ export class PackFileReader {
   readonly version: number
   readonly types: PackEntryType[] = []
   private readonly entryOffsets: Uint32Array
+  /** Where the tables begin. */
+  private readonly tables: readonly [types: number, entries: number]
+  private entryStart = 0
 
   // Shared by all calls, so that reading a fragment allocates nothing.
   private readonly matrix = new JovMatrix4()
@@ -40,7 +47,9 @@ export class PackFileReader {
 
     stream.seek(stream.byteLength - 8)
     const tocOffset = stream.getUint32()
-    stream.seek(stream.getUint32())
+    const typesOffset = stream.getUint32()
+    this.tables = [typesOffset, tocOffset]
+    stream.seek(typesOffset)
     for (let left = this.readVarint(); left > 0; left--) {
       this.types.push({
         entryClass: this.readString(),
@@ -64,8 +73,27 @@ export class PackFileReader {
   /** Goes to the entry's contents and answers their type; nothing when the pack has no such entry. */
   seekToEntry(index: number): PackEntryType | undefined {
     if (!(index >= 0 && index < this.entryOffsets.length)) return undefined
-    this.stream.seek(this.entryOffsets[index])
-    return this.types[this.stream.getUint32()]
+    return this.types[this.typeAt(this.entryOffsets[index])]
+  }
+
+  /** An entry that was read into a table is of another kind than its reader took it for. */
+  endEntry(): void {
+    const { entryStart, stream } = this
+    if (this.tables.some((table) => entryStart < table && table < stream.offset)) {
+      throw new Error('An entry runs into a table')
+    }
+  }
+
+  private typeAt(offset: number): number {
+    this.entryStart = offset
+    this.stream.seek(offset)
+    return this.stream.getUint32()
+  }
+
+  /** The table of types may name some that no entry has. */
+  hasMeshes(): boolean {
+    const isMesh = this.types.map(({ entryType }) => entryType === OPEN_CTM || entryType === LINES)
+    return isMesh.includes(true) && this.entryOffsets.some((offset) => isMesh[this.typeAt(offset)])
   }
 
   readVarint(): number {

@@ -1,21 +1,10 @@
 import { basePath } from '../../shared/basePath'
-import type { ModelMetadata } from '../../shared/modelPackage'
+import type { MaterialsDocument, ModelMetadata } from '../../shared/modelPackage'
 import { parseJson } from '../parseJson'
 import type { WorkerSide } from '../WorkerSide'
 import type { FilePlace, FileRole } from './listAssets'
 import { PackFileReader } from './PackFileReader'
 import type { ZipArchive } from './ZipArchive'
-
-/** What the entries of each pack are called, behind the last dot. */
-const ENTRIES: Partial<Record<FileRole, string>> = {
-  fragments: 'Fragment',
-  geometryMetadata: 'GeometryMetadata',
-  cameraList: 'Instance',
-  cameraDefinitions: 'CameraDefinition',
-  lightList: 'Instance',
-  lightDefinitions: 'LightDefinition',
-}
-const KNOWN_ENTRIES = new Set([...Object.values(ENTRIES), 'OpenCTM', 'Lines'])
 
 /** The files that a package is read from, whether they lie in its archive or beside it. */
 export class PackageFiles {
@@ -51,18 +40,20 @@ export class PackageFiles {
     const bytes = this.take(role)
     if (!bytes) return undefined
     const pack = new PackFileReader(bytes)
-    // Another pack in its place can look like a small and sound one. A name that nobody knows may be an older one.
-    for (const { entryType } of pack.types) {
-      const name = entryType.slice(entryType.lastIndexOf('.') + 1)
-      if (name !== ENTRIES[role] && KNOWN_ENTRIES.has(name)) throw new Error(`A ${name} among the ${role}`)
-    }
+    // A geometry pack in its place can look like a small and sound one.
+    if (pack.hasMeshes()) throw new Error(`Meshes among the ${role}`)
     return pack
   }
 
   /** Nothing when the file is empty, too. */
-  json<T>(role: FileRole): T | undefined {
+  json<T>(role: FileRole, revive?: Parameters<typeof parseJson>[1]): T | undefined {
     const bytes = this.take(role)
-    return bytes?.length ? (parseJson(bytes) as T) : undefined
+    return bytes?.length ? (parseJson(bytes, revive) as T) : undefined
+  }
+
+  /** Some writers say null for whatever a material hasn't got. */
+  materials(role: 'materials' | 'nuvexMaterials'): MaterialsDocument | undefined {
+    return this.json(role, (_, value) => value ?? undefined)
   }
 
   /** A fetched file is taken once, so that its bytes don't outlive their reader. */

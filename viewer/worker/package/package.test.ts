@@ -7,12 +7,14 @@ import {
   type PackageChoices,
   writeModel,
 } from '../../../test/fixtures/model'
+import { PackFileWriter } from '../../../test/fixtures/packFile'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { matrixOf } from '../../../test/fixtures/transforms'
 import { type PackageFiles, writePackage } from '../../../test/fixtures/vktPackage'
 import { fragmentsOf as fragmentsOfMesh } from '../../shared/fragments'
 import type { Manifest, Package } from '../../shared/modelPackage'
 import type { LoadPackageRequest, WorkerReply } from '../../shared/protocol'
+import { PackFileReader } from './PackFileReader'
 
 const QUARTER = Math.SQRT1_2
 const camera = {
@@ -202,6 +204,34 @@ test('without geometry metadata only fragments that name their mesh can be read,
     { progress: 1 },
   ])
   expect(await load(listOf(3))).toMatchObject([{ progress: 0.5 }, { error: { code: 2 } }, null])
+})
+
+test('a material may say null for what it hasn’t got, and be null itself', async () => {
+  const files = writeModel(model, { assets: 'beside' })
+  const [path] = [...files.beside.keys()].filter((name) => name.endsWith('Materials.json'))
+  const asset = { definition: 'SimplePhong', textures: null, properties: { colors: { generic_bump: null } } }
+  const materials = { 0: null, 1: { userassets: ['1'], materials: { 1: asset } } }
+  for (const document of [{ materials }, { materials: null }, null]) {
+    files.beside.set(path, new TextEncoder().encode(JSON.stringify(document)))
+    const read = recordIn(await load(files)).materials
+    expect(JSON.stringify(read ?? {})).not.toContain('null')
+    expect(Object.keys(read?.materials ?? {})).toEqual(document?.materials ? ['1'] : [])
+  }
+})
+
+test('meshes are told by the entries of a pack, not by its table of types', () => {
+  const typeOf = (name: string) => ({
+    entryClass: '',
+    entryType: `Kelvoran.CloudPlatform.${name}`,
+    version: 1,
+  })
+  const hasMeshes = (...names: string[]) => {
+    const pack = new PackFileWriter('')
+    for (const name of ['OpenCTM', 'Lines', 'Fragment']) pack.nameType(typeOf(name))
+    for (const name of names) pack.entry(typeOf(name))
+    return new PackFileReader(pack.finish()).hasMeshes()
+  }
+  expect([hasMeshes('Fragment', 'Instance'), hasMeshes('Fragment', 'Lines')]).toEqual([false, true])
 })
 
 test('keeps only the objects that were asked for, each once', async () => {

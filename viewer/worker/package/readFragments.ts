@@ -66,6 +66,7 @@ export function readFragments(
       box.copyToArray(boxes, fragment * 6)
     }
     if (version > 1) fragId2dbId[fragment] = pack.readVarint()
+    pack.endEntry()
   }
   return fragments
 }

@@ -2,13 +2,7 @@ import { addTransparencyFlagsToMaterials } from '../../shared/addTransparencyFla
 import { addBox, clearBox } from '../../shared/flatBoxes'
 import { packNumber } from '../../shared/fragments'
 import { JovBox3 } from '../../shared/JovBox3'
-import type {
-  Manifest,
-  MaterialsDocument,
-  ModelMetadata,
-  Package,
-  TopologyItem,
-} from '../../shared/modelPackage'
+import type { Manifest, ModelMetadata, Package, TopologyItem } from '../../shared/modelPackage'
 import type { LoadPackageRequest } from '../../shared/protocol'
 import type { Box3Record, Vector3Record } from '../../shared/vectors'
 import { filterFragments } from './filterFragments'
@@ -41,7 +35,7 @@ export function readPackage(
   const isMoved = wishes.objectIds || wishes.placementTransform
   const bbox = worldBox && !isMoved ? without(worldBox, globalOffset) : boxAround(columns.boxes)
   if (columns.length > 0) requireSize(bbox)
-  const materials = files.json<MaterialsDocument>('materials')
+  const materials = files.materials('materials')
   if (materials?.materials) addTransparencyFlagsToMaterials(materials.materials)
   const animations = files.json<AnimationDocument>('animations')
   if (animations) moveAnimations(animations, globalOffset)
@@ -50,7 +44,7 @@ export function readPackage(
     manifest,
     metadata,
     materials,
-    nuvexMaterials: files.json<MaterialsDocument>('nuvexMaterials'),
+    nuvexMaterials: files.materials('nuvexMaterials'),
     fragments: { ...columns, mesh2frag: meshFragments(columns.packIds, columns.entityIndexes) },
     geompacks: packsInUse ? geompacks.filter(({ id }) => packsInUse.has(packNumber(id))) : geompacks,
     cameras: readCameras(
