@@ -54,7 +54,7 @@ export class ModelLoads {
     this.loaders.add(loader)
     return loader.loadFile(
       url,
-      { ...options },
+      options ?? {},
       (model) => {
         if (!this.loaders.has(loader)) return
         this.show(model as RenderModel)

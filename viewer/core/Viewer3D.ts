@@ -340,7 +340,7 @@ export class Viewer3D extends ViewOperations {
     onError?: LoadErrorCallback,
     options?: ModelLoadOptions,
   ): boolean {
-    return this.loadModel(url, { ...options, sharedPropertyDbPath }, onSuccess, onError)
+    return this.loadModel(url, Object.assign(options ?? {}, { sharedPropertyDbPath }), onSuccess, onError)
   }
 
   // --- Colours ------------------------------------------------------------------------------------------------

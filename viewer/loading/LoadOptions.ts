@@ -30,6 +30,8 @@ export interface LoadOrder {
   /** Name of the model at the viewing service, or its path. */
   urn: string
   options: LoadOptions
+  /** The caller's own record of them, where he finds the offset that his models share. */
+  given: LoadOptions
   loader: { dtor(): void }
   onSuccess?: LoadSuccess
   onError?: LoadErrorCallback

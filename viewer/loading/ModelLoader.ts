@@ -47,6 +47,7 @@ export abstract class ModelLoader extends FileLoader {
       trustedUrl: options.trustedUrl ?? address,
       urn: this.vktUrn,
       options,
+      given: givenOptions ?? {},
       loader: this,
       onSuccess,
       onError,

@@ -58,7 +58,13 @@ export class PackageLoad {
   ) {}
 
   start(): void {
-    beginWithOffset(this.host, this.order.options, this, () => this.begin())
+    const { options, given } = this.order
+    beginWithOffset(this.host, options, this, () => {
+      // A record that is frozen stays as it is.
+      if (!given.globalOffset && options.globalOffset)
+        Reflect.set(given, 'globalOffset', options.globalOffset)
+      this.begin()
+    })
   }
 
   private begin(): void {

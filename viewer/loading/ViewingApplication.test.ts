@@ -12,7 +12,11 @@ const BUILDING: DocumentItem = {
   name: 'Building',
   extensions: 'B',
   properties: [{}, { _UnitLinear: 'm' }],
-  children: [{ type: 'view', role: '3d', guid: 'door', name: 'Door', camera }, file('vkt', '$file$/a.vkt')],
+  children: [
+    { type: 'view', role: '3d', guid: 'door', name: 'Door', camera },
+    { type: 'view', guid: 'of no kind', camera },
+    file('vkt', '$file$/a.vkt'),
+  ],
 }
 const PLAN: DocumentItem = {
   type: 'geometry',
@@ -101,7 +105,8 @@ test('the first item makes a viewer, and its file may get the token only from th
   select('door')
   select('building')
   expect(heard()).toEqual(['camera 13', 'shown door', 'own view', 'unit m', 'shown building'])
-  expect([select('nobody'), select('root')]).toEqual([false, false])
+  expect(['nobody', 'root', 'of no kind'].map(select)).toEqual([false, false, false])
+  expect(heard()).toEqual([])
 })
 
 test('of several that wait for one file all are told, and the last one sets the view', () => {

@@ -209,7 +209,9 @@ export class ViewingApplication {
     const path = this.myDocument?.getViewablePath(item)
     if (!this.myDocument || !path) return false
     const { type, role } = item
+    const viewerType = viewerTypeOf(item)
     runtime.logger?.log({ category: 'load_viewable', role, type, urn: withoutToken(afterUrn(path)) })
+    if (!viewerType) return false
 
     const geometry = type === 'view' ? this.myDocument.getViewGeometry(item) : item
     const messages = this.myDocument.getMessages(item, true)
@@ -217,7 +219,7 @@ export class ViewingApplication {
     this.latestSelection = selection
     const { shown } = this
     if (shown?.path !== path) {
-      if (!this.load(path, selection, geometry)) return false
+      if (!this.load(path, viewerType, selection, geometry)) return false
     } else if (shown.loaded) {
       this.applyView(selection)
       this.tellSuccess(selection)
@@ -248,13 +250,18 @@ export class ViewingApplication {
     this.itemSelectedObservers.push(observer)
   }
 
-  private load(path: string, selection: Selection, geometry: DocumentItem | undefined): boolean {
+  private load(
+    path: string,
+    viewerType: string,
+    selection: Selection,
+    geometry: DocumentItem | undefined,
+  ): boolean {
     const manifest = this.myDocument as Document
     const { item, onError } = selection
     this.shown = undefined
     const config: Config = { defaultModelStructureTitle: geometry?.name, viewableName: geometry?.name }
     if (Object.hasOwn(item, 'extensions')) config.extensions = asList(item.extensions)
-    const viewer = this.getViewer(viewerTypeOf(item), config, onError)
+    const viewer = this.getViewer(viewerType, config, onError)
     if (!viewer) return false
 
     // The viewer may call back before `load` returns, and a viewer of the page's own long after another file was chosen.
@@ -298,8 +305,9 @@ export class ViewingApplication {
   }
 }
 
-/** A sheet without a drawing is a picture in tiles. */
-function viewerTypeOf({ type, role, children = [] }: DocumentItem): string {
+/** None for what is neither a file of a known kind nor a view of one. A sheet without a drawing is a picture in tiles. */
+function viewerTypeOf({ type, role, children = [] }: DocumentItem): string | undefined {
+  if (!['geometry', 'view'].includes(type ?? '') || !['3d', '2d'].includes(role ?? '')) return undefined
   const isTiled =
     type === 'geometry' && role === '2d' && !children.some(({ mime }) => mime === 'application/kelvoran-q2d')
   return isTiled ? ViewingApplication.k2D : ViewingApplication.k3D

@@ -151,11 +151,14 @@ test.each<[string, string[], Conditions['damage']]>([
 test('models that are loaded at once share the offset of the first one that comes', async () => {
   const { workers, host, loader: gone } = startLoad()
   const offsets: unknown[] = []
-  const load = (globalOffset?: Vector3Record) =>
-    new VktLoader(host).loadFile('/models/tiny.vkt', { globalOffset }, (model) => {
+  const load = (globalOffset?: Vector3Record) => {
+    const options: LoadOptions = { globalOffset }
+    new VktLoader(host).loadFile('/models/tiny.vkt', options, (model) => {
       host.model ??= model
-      offsets.push(model.getData().globalOffset)
+      // Host pages read it in their own record.
+      offsets.push(model.getData().globalOffset, options.globalOffset)
     })
+  }
   const offset = { x: 1, y: 2, z: 3 }
   load(offset)
   load()
@@ -163,7 +166,7 @@ test('models that are loaded at once share the offset of the first one that come
   load()
   await Promise.resolve()
   await workers.deliverAll()
-  expect(offsets).toEqual([offset, offset, offset])
+  expect(offsets).toEqual(Array(6).fill(offset))
 })
 
 test('what was read ahead is not read again; what nobody wants is dropped', async () => {
