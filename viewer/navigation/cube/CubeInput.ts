@@ -126,6 +126,8 @@ export class CubeInput {
   }
 
   private drag(event: MouseEvent | TouchEvent): void {
+    // The button went up in another window or in a menu.
+    if (event instanceof MouseEvent && event.buttons === 0) this.letGo()
     const { gesture, last, cube } = this
     const place = gesture && placeOf(event, gesture.finger)
     if (!place || !last) return

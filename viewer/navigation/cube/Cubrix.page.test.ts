@@ -123,6 +123,15 @@ describe('mouse and fingers', () => {
     await touch('> 60,300 | up')
     expect(ahead().angleTo(FRONT)).toBeGreaterThan(0.3)
     expect(cube.currentFace).toBe('back')
+
+    // A release in another window is never heard.
+    await mouse.press(x, y)
+    await mouse.move(x - 20, y, { button: 'left' })
+    await mouse.move(x - 20, y)
+    const turned = ahead()
+    await mouse.move(40, 300)
+    expect(ahead()).toEqual(turned)
+    await mouse.release(40, 300)
   })
 
   test('a roll arrow turns the picture by a quarter, and a click on the face levels it', async () => {

@@ -83,6 +83,17 @@ test('the title hears clicks, but not those that end a drag', async () => {
   expect(clicked).toHaveBeenCalledOnce()
 })
 
+test('a panel stays where the button went up, also when the page didn’t hear of it', async () => {
+  const panel = await openPanel()
+  await mouse.press(100, 70)
+  await mouse.move(110, 80, { button: 'left' })
+  const place = placeOf(panel)
+  await mouse.move(200, 170)
+  await mouse.move(210, 180)
+  expect(placeOf(panel)).toEqual(place)
+  await mouse.release(210, 180)
+})
+
 test('a panel that ends in the middle of a drag leaves nothing behind', async () => {
   const panel = await openPanel()
   const moved = vi.spyOn(panel, 'onMove')

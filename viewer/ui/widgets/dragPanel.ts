@@ -26,6 +26,11 @@ export function dragPanel(panel: DockingPanel, press: MouseEvent | TouchEvent): 
   if (press instanceof MouseEvent) press.preventDefault()
 
   function move(event: MouseEvent | TouchEvent): void {
+    // The button went up in another window or in a menu.
+    if (event instanceof MouseEvent && event.buttons === 0) {
+      release(event)
+      return
+    }
     event.preventDefault()
     const pointer = pointerOf(event)
     // Browsers also report a mouse that rests.
