@@ -3,7 +3,13 @@ import { Server, type Socket } from 'socket.io'
 import { FOR_EVERY_PAGE } from './everyPage'
 
 /** Bytes of one message: the state of a view with 200,000 hidden objects has a good megabyte. */
-const LONGEST_MESSAGE = 16 * 2 ** 20
+const LONGEST_MESSAGE = 4 * 2 ** 20
+/** Characters that may wait for a slow line. Who is further behind has to connect anew, and then learns what holds. */
+const LONGEST_QUEUE = 16 * 2 ** 20
+/** Characters. Channels are named after addresses. */
+const LONGEST_CHANNEL = 2_000
+const LONGEST_NAME = 100
+const MOST_CHANNELS = 100
 
 /** Milliseconds. A phone that drops off the network with a thumb on a stick sends no zeros: until it is missed, it steers. */
 const HEARTBEAT = { pingInterval: 5_000, pingTimeout: 10_000 }
@@ -15,7 +21,14 @@ const RENAME = '/nick '
 /** Before the names of channels. Each connection has a room named by its id, which nobody else may enter. */
 const CHANNEL = 'channel '
 
-type Fields = Record<string, unknown>
+/** What somebody asks for. The first four are empty where he sent no text. */
+interface Request {
+  type: string
+  roomId: string
+  target: string
+  name: string
+  msg: unknown
+}
 
 /**
  * Passes the messages of live reviews between those who look at the same model. A real message server does what this
@@ -30,9 +43,10 @@ export class Relay {
     this.io = new Server(server, { ...HEARTBEAT, maxHttpBufferSize: LONGEST_MESSAGE, serveClient: false })
     this.io.engine.use(answerEveryPage)
     this.io.on('connection', (user) => {
+      watchQueue(user)
       tell(user, { type: 'sessionId', id: user.id })
-      user.on('join', (request) => this.join(user, fieldsOf(request)))
-      user.on('message', (message) => this.pass(user, fieldsOf(message)))
+      hear(user, 'join', (request) => this.join(user, request))
+      hear(user, 'message', (message) => this.pass(user, message))
       user.on('disconnecting', () => {
         for (const room of channelsOf(user)) tell(user.to(room), { type: 'left', user: user.id })
       })
@@ -49,34 +63,35 @@ export class Relay {
     this.io.engine.close()
   }
 
-  private join(user: Socket, { roomId, name }: Fields): void {
-    if (typeof roomId !== 'string' || !roomId) {
+  private join(user: Socket, { roomId, name }: Request): void {
+    const room = CHANNEL + roomId
+    const isNew = !user.rooms.has(room)
+    const isFull = isNew && channelsOf(user).length >= MOST_CHANNELS
+    if (!roomId || roomId.length > LONGEST_CHANNEL || isFull) {
       tell(user, { type: 'join_error' })
       return
     }
-    const room = CHANNEL + roomId
-    const isNew = !user.rooms.has(room)
-    user.data.name = typeof name === 'string' ? name : ''
+    user.data.name = nameOf(name)
     user.join(room)
     const users = this.othersIn(room, user).map(describe)
     tell(user, { type: 'joinok', roomId, users })
     if (isNew) tell(user.to(room), { type: 'joined', roomId, user: describe(user) })
   }
 
-  private pass(user: Socket, { type, msg, roomId, target }: Fields): void {
+  private pass(user: Socket, { type, msg, roomId, target }: Request): void {
     if (msg === undefined) return
     const from = user.id
     if (type === 'private') {
-      const receiver = this.io.sockets.sockets.get(String(target))
+      const receiver = this.io.sockets.sockets.get(target)
       if (receiver && channelsOf(user).some((room) => receiver.rooms.has(room))) {
         tell(receiver, { type, target, from, msg })
       }
       return
     }
-    if (!CHANNEL_TYPES.has(String(type)) || !user.rooms.has(CHANNEL + roomId)) return
+    if (!CHANNEL_TYPES.has(type) || !user.rooms.has(CHANNEL + roomId)) return
     if (type === 'txt') {
       if (typeof msg !== 'string') return
-      if (msg.startsWith(RENAME)) user.data.name = msg.slice(RENAME.length) || user.data.name
+      if (msg.startsWith(RENAME)) user.data.name = nameOf(msg.slice(RENAME.length)) || user.data.name
     }
     tell(user.to(CHANNEL + roomId), { type, from, msg, roomId })
   }
@@ -87,11 +102,40 @@ export class Relay {
   }
 }
 
-function tell(receivers: Pick<Socket, 'emit'>, message: Fields): void {
+/** Whatever somebody sends ends at most itself. */
+function hear(user: Socket, event: string, act: (request: Request) => void): void {
+  user.on(event, (sent: unknown) => {
+    try {
+      act(requestOf(sent))
+    } catch (error) {
+      // Thousands of lists in each other, say, can be read but not written.
+      console.error(`A message of ${user.id} was dropped: ${error}`)
+    }
+  })
+}
+
+/** Messages for somebody who doesn't read them would fill the memory. */
+function watchQueue({ conn }: Socket): void {
+  let waiting = 0
+  conn.on('packetCreate', ({ data }) => {
+    waiting += data?.length ?? 0
+    if (waiting > LONGEST_QUEUE) conn.close(true)
+  })
+  conn.on('drain', () => {
+    waiting = 0
+  })
+}
+
+function tell(receivers: Pick<Socket, 'emit'>, message: object): void {
   receivers.emit('message', message)
 }
 
-function describe({ id, data }: Socket): Fields {
+/** Everybody gets it with each list of users. */
+function nameOf(text: string): string {
+  return text.slice(0, LONGEST_NAME)
+}
+
+function describe({ id, data }: Socket): object {
   return { id, name: data.name }
 }
 
@@ -99,8 +143,16 @@ function channelsOf(user: Socket): string[] {
   return [...user.rooms].filter((room) => room.startsWith(CHANNEL))
 }
 
-function fieldsOf(value: unknown): Fields {
-  return typeof value === 'object' && value !== null ? (value as Fields) : {}
+function requestOf(sent: unknown): Request {
+  const fields = (typeof sent === 'object' ? sent : null) as Record<string, unknown> | null
+  const text = (name: string) => (typeof fields?.[name] === 'string' ? (fields[name] as string) : '')
+  return {
+    type: text('type'),
+    roomId: text('roomId'),
+    target: text('target'),
+    name: text('name'),
+    msg: fields?.msg,
+  }
 }
 
 function answerEveryPage(request: IncomingMessage, response: ServerResponse, next: () => void): void {

@@ -173,6 +173,14 @@ test('the relay passes on nothing that its sender may not say', async () => {
   ]) {
     say(message)
   }
+  // What would end the process: what can't become a text, and thousands of lists in each other.
+  say({ type: { toString: null }, msg: 1, roomId: ROOM })
+  say({ type: 'camera', msg: 1, roomId: { toString: null } })
+  const deep = '['.repeat(9000) + ']'.repeat(9000)
+  const { engine } = (stranger as Socket).io
+  for (const fields of [`"type":${deep},"msg":1`, `"type":"camera","msg":${deep}`]) {
+    engine.write(`2["message",{${fields},"roomId":"${ROOM}"}]`)
+  }
   say({ type: 'sessionId', id: 'x', msg: 1, roomId: ROOM })
   say({ type: 'left', user: annsId, msg: 1, roomId: ROOM })
   say({ type: 'camera', from: annsId, msg: [1], roomId: ROOM, extra: 1 })
@@ -183,5 +191,22 @@ test('the relay passes on nothing that its sender may not say', async () => {
     { type: 'camera', from, msg: [1], roomId: ROOM },
   ])
   stranger.disconnect()
+  ann.client.disconnect()
+})
+
+test('whoever is sent more than he reads is dropped, before it fills the memory', async () => {
+  const ann = await openPage('Ann')
+  enter(ann)
+  await vi.waitFor(() => expect(ann.users()).toEqual(['Ann (you)']))
+  // He asks for nothing after this.
+  const url = `${address}/socket.io/?EIO=4&transport=polling`
+  const { sid } = JSON.parse((await (await fetch(url)).text()).slice(1))
+  for (const body of ['40', `42["join",${JSON.stringify({ roomId: ROOM, name: 'Bob' })}]`]) {
+    await fetch(`${url}&sid=${sid}`, { method: 'POST', body })
+  }
+  await vi.waitFor(() => expect(ann.users()).toEqual(['Ann (you)', 'Bob']))
+  const state = 'x'.repeat(3 * 2 ** 20)
+  for (let i = 0; i < 6; i++) ann.client.sendMessage('state', state, ROOM)
+  await vi.waitFor(() => expect(ann.users()).toEqual(['Ann (you)']), 4_000)
   ann.client.disconnect()
 })
