@@ -24,6 +24,8 @@ export abstract class ObjectOperations extends SettingsMixin {
   model: RenderModel | null = null
   /** Text of the last search. */
   searchText = ''
+  /** The first plane of a cut that is not the user's own section. */
+  private givenCut: Vector4 | undefined
 
   private get mainModel(): RenderModel | null {
     return this.impl?.model ?? null
@@ -147,6 +149,7 @@ export abstract class ObjectOperations extends SettingsMixin {
   }
 
   showAll(): void {
+    this.endGivenCut()
     this.impl.visibilityManager.showAll()
     if (this.impl.drawing) this.setLayerVisible(null, true)
     count('showall')
@@ -190,6 +193,13 @@ export abstract class ObjectOperations extends SettingsMixin {
   setCutPlanes(planes?: Vector4Like[] | null): void {
     if (refuseDrawing(this, 'setCutPlanes')) return
     this.impl.setCutPlanes(planes?.map(({ x, y, z, w }) => new Vector4(x, y, z, w)))
+    this.givenCut = this.impl.getCutPlanes()[0]
+  }
+
+  /** Ends the cut of a page, a saved view or a review, which the user has no button for. His own section stays. */
+  endGivenCut(): void {
+    if (this.givenCut && this.givenCut === this.impl.getCutPlanes()[0]) this.impl.setCutPlanes()
+    this.givenCut = undefined
   }
 
   // --- Layers of a drawing ------------------------------------------------------------------------------------

@@ -372,9 +372,10 @@ function finite(value: number, otherwise: number): number {
   return Number.isFinite(value) ? value : otherwise
 }
 
+/** Each once: hiding or selecting an object costs as much again each time. */
 function numbersOf(list: unknown): number[] {
   if (!Array.isArray(list)) return []
-  return list.map((entry) => Number.parseInt(String(entry), 10)).filter(Number.isFinite)
+  return [...new Set(list.map((entry) => Number.parseInt(String(entry), 10)).filter(Number.isFinite))]
 }
 
 function isSameSet(some: number[], others: number[]): boolean {

@@ -239,7 +239,7 @@ export abstract class AppearanceOperations extends PickingOperations {
         .flatMap((plane) => plane.toArray())
         .join()
     const before = numbers()
-    this.matman().setCutPlanes(planes)
+    this.matman().setCutPlanes(planes?.slice(0, this.glrenderer().getMaxCutPlanes()))
     if (numbers() !== before) this.sceneUpdated(false)
     this.fire(CUTPLANES_CHANGE_EVENT)
   }

@@ -292,6 +292,10 @@ export class GlimmetWebGLRenderer {
     return this.gpu.device.maxAnisotropy
   }
 
+  getMaxCutPlanes(): number {
+    return this.gpu.device.mostCutPlanes
+  }
+
   supportsVertexTextures(): boolean {
     return this.gpu.device.maxVertexTextures > 0
   }

@@ -1,5 +1,6 @@
 import { element } from '../../foundation/dom'
 import { runtime } from '../../foundation/runtime'
+import { LONGEST_NAME } from '../shared/messages'
 import { setUserName } from '../shared/userName'
 import { invitationAddress } from './invitation'
 import { whenEntered } from './whenEntered'
@@ -27,6 +28,7 @@ export class CollabPromptBox {
   ): void {
     if (!container || CollabPromptBox.isOpen()) return
     const input = element('input', 'collabBoxInputText')
+    if (!isInviteWindow) input.maxLength = LONGEST_NAME
     const closer = element('div', 'collabBoxClose', { text: '\u00d7' })
     const box = element(
       'div',

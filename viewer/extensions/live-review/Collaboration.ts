@@ -83,7 +83,6 @@ export class Collaboration extends Extension {
       id: REVIEW_BUTTON,
       tip: 'Live review',
       icon: 'kelv-icon-live-review',
-      widerThan: 380,
       switches: {
         isOn: () => this.review !== null,
         turn(on) {

@@ -5,7 +5,7 @@ import { VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
 import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { DockingPanel, ViewerPanelMixin } from '../../ui/widgets/DockingPanel'
 import type { MessageClient } from '../shared/MessageClient'
-import type { ChatMessage, ClientEvent, User } from '../shared/messages'
+import { type ChatMessage, type ClientEvent, LONGEST_CHAT, type User } from '../shared/messages'
 import type { P2PClient } from '../shared/P2PClient'
 import { CollabPromptBox } from './CollabPromptBox'
 import type { ViewTransceiver } from './ViewTransceiver'
@@ -14,6 +14,8 @@ import { whenEntered } from './whenEntered'
 /** Characters of a connection's id that stand for somebody whose name we don't know. */
 const SHORT_ID = 5
 const PLACEHOLDER = 'Type a message'
+/** What was said before is gone. */
+const MOST_TEXTS = 300
 
 /** Who takes part in a review, what they say, and their call. It shows as long as the review runs. */
 export class DockingCollabPanel extends DockingPanel {
@@ -25,6 +27,10 @@ export class DockingCollabPanel extends DockingPanel {
   localVideo: HTMLVideoElement | null = null
   remoteVideo: HTMLVideoElement | null = null
   private lastUser: string | null = null
+  private readonly texts: HTMLElement[] = []
+  private hasNewText = false
+  private userInControl: string | null = null
+  private frame = 0
 
   constructor(
     readonly viewer: Viewer3D,
@@ -38,6 +44,7 @@ export class DockingCollabPanel extends DockingPanel {
     const table = element('table', 'tftable', {}, this.tbody)
     const invite = element('button', 'collabBoxOK', { key: 'Invite' })
     this.addEventListener(invite, 'click', () => this.invite())
+    this.textInput.maxLength = LONGEST_CHAT
     this.showPlaceholder()
     whenEntered(this.textInput, () => this.handleChatInput())
     this.content.append(
@@ -54,14 +61,17 @@ export class DockingCollabPanel extends DockingPanel {
     const { client, viewer, p2p, viewtx } = this
     const isHere = (channelId?: string) => channelId === viewtx.channelId
     this.addEventListener(client, 'userListChange', ({ channelId }) => {
-      const channel = client.getChannelInfo(viewtx.channelId ?? '')
-      if (channel && (channelId === undefined || isHere(channelId))) this.updateUsers(channel.users)
+      if (channelId !== undefined && !isHere(channelId)) return
+      this.userInControl = null
+      this.updateSoon()
     })
     this.addEventListener(client, 'chatReceived', (event) => {
       if (isHere(event.channelId)) this.updateChatHistory(event)
     })
     this.addEventListener(viewtx, 'controlChange', ({ channelId, data }) => {
-      if (isHere(channelId)) this.updateUserInControl(data.lastInControl)
+      if (!isHere(channelId)) return
+      this.userInControl = data.lastInControl
+      this.updateSoon()
     })
     this.addEventListener(p2p, 'remoteStreamAdded', ({ data }) => {
       this.createVideoPanel()
@@ -75,6 +85,24 @@ export class DockingCollabPanel extends DockingPanel {
     this.addEventListener(viewer, VIEWER_RESIZE_EVENT, () => {
       // Among the viewer's own panels, Escape would end the review.
       if (viewer instanceof GuiViewer3D) viewer.resizePanels({ dockingPanels: [this] })
+    })
+  }
+
+  override uninitialize(): void {
+    cancelAnimationFrame(this.frame)
+    super.uninitialize()
+  }
+
+  /** Once a frame: thousands may come and go, and talk, in one. */
+  private updateSoon(): void {
+    cancelAnimationFrame(this.frame)
+    this.frame = requestAnimationFrame(() => {
+      const { chatHistory, client, userInControl, viewtx } = this
+      const channel = client.getChannelInfo(viewtx.channelId ?? '')
+      if (channel) this.updateUsers(channel.users)
+      this.updateUserInControl(userInControl)
+      if (this.hasNewText) chatHistory.scrollTop = chatHistory.scrollHeight
+      this.hasNewText = false
     })
   }
 
@@ -98,7 +126,8 @@ export class DockingCollabPanel extends DockingPanel {
   reset(): void {
     this.tbody.replaceChildren()
     this.chatHistory.replaceChildren()
-    this.lastUser = null
+    this.texts.length = 0
+    this.lastUser = this.userInControl = null
     this.textInput.value = ''
     this.removeVideoPanel()
     this.removeCollabPrompt()
@@ -119,6 +148,15 @@ export class DockingCollabPanel extends DockingPanel {
   /** On a phone it would cover half of the building. */
   override onTitleClick(): void {
     if (this.isSheet()) this.container.classList.toggle('folded')
+  }
+
+  /** There the cross makes room first, and only that of the folded panel ends the review. */
+  override initializeCloseHandler(closer: HTMLElement): void {
+    this.addEventListener(closer, 'click', () => {
+      const { classList } = this.container
+      if (this.isSheet() && !classList.contains('folded')) classList.add('folded')
+      else this.setVisible(false)
+    })
   }
 
   // --- Users --------------------------------------------------------------------------------------------------
@@ -163,8 +201,20 @@ export class DockingCollabPanel extends DockingPanel {
       chatHistory.append(element('p', '', {}, ...heading))
       this.lastUser = name
     }
-    chatHistory.lastElementChild?.append(element('div', 'messageText', { text: msg }))
-    chatHistory.scrollTop = chatHistory.scrollHeight
+    const text = element('div', 'messageText', { text: msg })
+    chatHistory.lastElementChild?.append(text)
+    this.texts.push(text)
+    if (this.texts.length > MOST_TEXTS) this.dropOldest()
+    this.hasNewText = true
+    this.updateSoon()
+  }
+
+  /** With its heading, when nothing else stands below that. */
+  private dropOldest(): void {
+    const oldest = this.texts.shift()
+    const group = oldest?.parentElement
+    oldest?.remove()
+    if (!group?.querySelector('.messageText')) group?.remove()
   }
 
   /** While there is no connection the text stays where it is. */

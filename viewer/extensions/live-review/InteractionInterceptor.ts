@@ -23,6 +23,8 @@ export class InteractionInterceptor extends ToolInterface {
   }
 
   override handleMouseMove(event: ToolMouseEvent): boolean {
+    // Somebody else may have taken control since the press.
+    if (event.buttons) this.takeControl()
     this.transceiver.updatePointer(event)
     return false
   }

@@ -93,6 +93,38 @@ test('whoever touches has control, and nothing that was received goes back', asy
   expect(passed.map(({ type, from }) => [type, from])).toEqual([['state', idOf(ann)]])
 })
 
+test('two who turn at once see the same in the end', async () => {
+  turn(ann, 20)
+  turn(bob, -20)
+  await vi.waitFor(() => expect([placeOf(ann)[0], placeOf(bob)[0]]).toEqual([-20, 20]))
+  await vi.waitFor(() => expect(placeOf(ann)).toEqual(placeOf(bob)), 5_000)
+  expect(ann.control.at(-1)).toBe(bob.control.at(-1))
+})
+
+test('what others have cut ends with the review, or when all is shown', async () => {
+  const cuts = ({ viewer }: Place) => viewer.getCutPlanes().map(({ w }) => w)
+  bob.view.detach()
+  bob.viewer.setCutPlanes([{ x: 0, y: 0, z: 1, w: -9 }])
+  bob.view.attach(bob.viewer)
+  bob.view.detach()
+  expect(cuts(bob)).toEqual([-9])
+  bob.view.attach(bob.viewer)
+  const cut = async () => {
+    // More than any device has room for.
+    ann.viewer.setCutPlanes(Array.from({ length: 5000 }, (_, i) => ({ x: 0, y: 0, z: 1, w: -3 - i })))
+    await vi.waitFor(() => expect(cuts(bob)[0]).toBe(-3))
+    expect(cuts(bob).length).toBeLessThan(100)
+  }
+  await cut()
+  bob.viewer.showAll()
+  expect(cuts(bob)).toEqual([])
+  await vi.waitFor(() => expect(cuts(ann)).toEqual([]))
+  await cut()
+  bob.view.detach()
+  expect(cuts(bob)).toEqual([])
+  ann.viewer.setCutPlanes()
+})
+
 test('the dot lies on what the other one points at, also in a view of another shape', async () => {
   turn(ann, 20)
   await vi.waitFor(() => expect(placeOf(bob)).toEqual([20, -30, 15]))
@@ -123,6 +155,7 @@ test('payloads that are not whole, or of somebody else, change nothing', async (
     ['camera', [id, false, ...good.slice(1)]],
     ['camera', [id, false, ...good.slice(1), null]],
     ['camera', [id, false, 0, 0, 0, ...good.slice(3)]],
+    ['camera', [id, false, 1e300, ...good.slice(1)]],
     ['pointer', [id, 1, 2, 3]],
     ['state', '{'],
     ['state', 'null'],
@@ -130,6 +163,7 @@ test('payloads that are not whole, or of somebody else, change nothing', async (
     ['state', state({})],
     ['state', state({ ...lists, id: [{}] })],
     ['state', state(lists, { cutplanes: [[0, 0, 1]] })],
+    ['state', state(lists, { cutplanes: [[0, 0, 0, 1]] })],
   ] as const) {
     ann.client.sendMessage(type, content, ROOM)
   }
@@ -141,4 +175,9 @@ test('payloads that are not whole, or of somebody else, change nothing', async (
   expect([placeOf(bob), hiddenIn(bob), bob.viewer.getCutPlanes().length]).toEqual(before)
   expect(bob.control).toEqual([])
   expect(bob.viewer.container.querySelector('.collabPointer')).toBeNull()
+
+  // Each time would cost as much as the first.
+  const hide = vi.spyOn(bob.viewer, 'hide')
+  ann.client.sendMessage('state', state({ ...lists, hidden: Array(1000).fill(212) }), ROOM)
+  await vi.waitFor(() => expect(hide).toHaveBeenCalledWith([212]))
 })

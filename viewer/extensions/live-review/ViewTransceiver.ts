@@ -3,7 +3,7 @@ import type { Viewer3D } from '../../core/Viewer3D'
 import { ViewerState, type ViewerStateRecord } from '../../core/ViewerState'
 import { element } from '../../foundation/dom'
 import { EventDispatcher } from '../../foundation/EventDispatcher'
-import { Ray, Vector3 } from '../../foundation/three'
+import { Ray, Vector3, type Vector4 } from '../../foundation/three'
 import {
   CAMERA_CHANGE_EVENT,
   CUTPLANES_CHANGE_EVENT,
@@ -18,9 +18,10 @@ import {
 import type { CanvasPosition } from '../../tools/ToolInterface'
 import type { MessageClient } from '../shared/MessageClient'
 import type { ClientEvent, ViewMessage, WireMessage } from '../shared/messages'
+import { FairShare } from './FairShare'
+import { Handover } from './Handover'
 import {
   numbersOf,
-  RECEIVED_FILTER,
   readCamera,
   readPointer,
   readState,
@@ -66,6 +67,12 @@ export class ViewTransceiver extends EventDispatcher {
   private knownState = ''
   private waitingView: SharedView | null = null
   private waitingState: ViewerStateRecord | null = null
+  private waitingPointer: Ray | null = null
+  /** The first plane of a cut that was there before the review. */
+  private ownCut: Vector4 | undefined
+  private readonly handover = new Handover((view, mustTell) => this.settleView(view, mustTell))
+  private readonly applying = new FairShare(() => this.applyWaiting())
+  private readonly greeting = new FairShare(() => this.greet())
   /** Its object tree is there, or will never be. */
   private settledModel: unknown = null
   private readonly ray = new Ray()
@@ -79,6 +86,7 @@ export class ViewTransceiver extends EventDispatcher {
     this.detach()
     this.viewer = viewer
     this.viewerState = new ViewerState(viewer)
+    this.ownCut = viewer.impl.getCutPlanes()[0]
     const own = new Belongings(viewer)
     this.own = own
     const { client } = this
@@ -94,8 +102,11 @@ export class ViewTransceiver extends EventDispatcher {
 
   detach(): void {
     this.own?.release()
+    for (const waiting of [this.handover, this.applying, this.greeting]) waiting.end()
+    if (this.viewer?.impl && this.viewer.impl.getCutPlanes()[0] !== this.ownCut) this.viewer.endGivenCut()
     this.own = this.viewer = this.viewerState = null
-    this.waitingView = this.waitingState = this.settledModel = this.lastInControl = null
+    this.waitingView = this.waitingState = this.waitingPointer = null
+    this.settledModel = this.lastInControl = null
     this.isInControl = false
     this.knownView = this.knownState = ''
     this.dot.remove()
@@ -103,6 +114,7 @@ export class ViewTransceiver extends EventDispatcher {
 
   takeControl(): void {
     this.isInControl = true
+    this.handover.end()
     this.dot.remove()
   }
 
@@ -122,18 +134,20 @@ export class ViewTransceiver extends EventDispatcher {
 
   /** The event goes on for a while after a movement, and then tells nothing new. */
   private followCamera(): void {
-    if (this.waitingState) this.applyWaiting()
+    if (this.waitingState) this.applying.ask()
     if (!this.viewer) return
     const numbers = numbersOf(this.viewer.getCamera())
     const view = numbers.join()
     if (view === this.knownView) return
     this.knownView = view
+    this.handover.moved()
     if ((this.isInControl || this.isApart) && !this.waitingView) this.sendCamera(numbers)
   }
 
   private sendCamera(numbers: number[]): void {
     const id = this.client.getLocalId()
     this.send('camera', [id, this.isApart, ...numbers])
+    this.handover.told()
     if (id !== null && this.lastInControl !== id) this.passControl(id)
   }
 
@@ -167,10 +181,21 @@ export class ViewTransceiver extends EventDispatcher {
   private takeCamera({ data, channelId }: ClientEvent<ViewMessage>): void {
     const view = readCamera(data.msg, data.from)
     if (channelId !== this.channelId || !view || view.isApart || this.isApart) return
+    if (this.isInControl) this.handover.begin((data.from ?? '') < (this.client.getLocalId() ?? ''))
+    this.handover.follow(view)
     if (data.from !== this.lastInControl) this.passControl(data.from, data)
     this.isInControl = false
     this.waitingView = view
+    this.applying.ask()
+  }
+
+  private settleView(view: SharedView, mustTell: boolean): void {
+    if (this.isApart) return
+    this.waitingView = view
     this.applyWaiting()
+    if (!mustTell) return
+    this.takeControl()
+    this.sendCamera(numbersOf(view))
   }
 
   private takeState({ data, channelId }: ClientEvent<ViewMessage>): void {
@@ -179,12 +204,18 @@ export class ViewTransceiver extends EventDispatcher {
     const state = isKnown ? null : readState(data.msg)
     if (state === undefined) return
     this.waitingState = state
-    this.applyWaiting()
+    this.applying.ask()
   }
 
   private takePointer({ data, channelId }: ClientEvent<ViewMessage>): void {
     const ray = readPointer(data.msg, data.from)
-    if (channelId !== this.channelId || !ray || !this.viewer || this.isInControl || this.isApart) return
+    if (channelId !== this.channelId || !ray) return
+    this.waitingPointer = ray
+    this.applying.ask()
+  }
+
+  private showPointer(ray: Ray): void {
+    if (!this.viewer || this.isInControl || this.isApart) return
     const { container, impl } = this.viewer
     const camera = this.viewer.getCamera()
     const point = ray.at(camera.near, new Vector3()).project(camera)
@@ -203,8 +234,13 @@ export class ViewTransceiver extends EventDispatcher {
     }
     if (channelId !== this.channelId) return
     if (data.type === 'joinok' && users.length === 1) this.takeControl()
+    if (data.type === 'joined') this.greeting.ask()
+  }
+
+  private greet(): void {
+    this.applyWaiting()
     const isSettled = this.viewer?.model && !this.waitingState && !this.waitingView
-    if (data.type !== 'joined' || !this.isInControl || !this.viewer || !isSettled) return
+    if (!this.isInControl || !this.viewer || !isSettled) return
     this.sendCamera(numbersOf(this.viewer.getCamera()))
     this.sendState(true)
   }
@@ -217,7 +253,7 @@ export class ViewTransceiver extends EventDispatcher {
   }
 
   private applyWaiting(): void {
-    const { viewer, waitingView: view, waitingState: state } = this
+    const { viewer, waitingView: view, waitingState: state, waitingPointer: pointer } = this
     const model = viewer?.model
     if (!viewer || !model) return
     if (view) {
@@ -226,6 +262,8 @@ export class ViewTransceiver extends EventDispatcher {
       viewer.navigation.setView(view.position, view.target)
       viewer.navigation.setCameraUpVector(view.up)
     }
+    if (pointer) this.showPointer(pointer)
+    this.waitingPointer = null
     if (!state) return
     if (this.settledModel === model) {
       if (!viewer.navigation.getTransitionActive()) this.restore(state)
@@ -245,7 +283,7 @@ export class ViewTransceiver extends EventDispatcher {
     this.waitingState = null
     this.isRestoring = true
     try {
-      this.viewerState?.restoreState(state, RECEIVED_FILTER)
+      this.viewerState?.restoreState(state)
     } finally {
       this.isRestoring = false
       this.knownState = this.stateText()

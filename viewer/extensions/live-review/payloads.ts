@@ -1,6 +1,6 @@
 import type { StateFilter } from '../../core/applyStateFilter'
 import type { ViewerStateRecord } from '../../core/ViewerState'
-import { Ray, Vector3 } from '../../foundation/three'
+import { MathUtils, Ray, Vector3 } from '../../foundation/three'
 import { VIEWER_STATE_FILTER as SAVEPOINT_FILTER } from '../shared/savepoints'
 
 /** What viewers in one review tell each other. Who reads it trusts nothing: a payload is whole, or it is none. */
@@ -8,8 +8,8 @@ import { VIEWER_STATE_FILTER as SAVEPOINT_FILTER } from '../shared/savepoints'
 /** What others learn of this view beside its camera. */
 export const VIEWER_STATE_FILTER: StateFilter = { ...SAVEPOINT_FILTER, viewport: false, cutplanes: true }
 
-/** What others may change here: no settings, which the user's browser would keep. */
-export const RECEIVED_FILTER: StateFilter = { objectSet: true, cutplanes: true }
+/** Far beyond any building. What is drawn has 32 bits for a number. */
+const FARTHEST = 1e15
 
 export interface SharedView {
   /** The sender's view goes its own way. */
@@ -41,32 +41,45 @@ export function readPointer(content: unknown, sender: string | null): Ray | unde
   return id === sender && origin && direction ? new Ray(origin, direction) : undefined
 }
 
+/** Objects and cuts alone: settings would stay in the user's browser. */
 export function readState(content: unknown): ViewerStateRecord | undefined {
-  let state: ViewerStateRecord | null
+  const { objectSet, cutplanes = [] } = (parse(content) ?? {}) as Record<string, unknown>
+  const { id, isolated, hidden, explodeScale } = (Array.isArray(objectSet) && objectSet[0]) || {}
+  const isWhole =
+    [id, isolated, hidden].every((list) => Array.isArray(list) && list.every(isId)) &&
+    Array.isArray(cutplanes) &&
+    cutplanes.every(isPlane)
+  if (!isWhole) return undefined
+  const scale = isPossible(explodeScale) ? { explodeScale: MathUtils.clamp(explodeScale, 0, 1) } : {}
+  return { objectSet: [{ id, isolated, hidden, ...scale }], cutplanes }
+}
+
+function parse(text: unknown): unknown {
   try {
-    state = JSON.parse(String(content))
+    return JSON.parse(text as string)
   } catch {
     return undefined
   }
-  const objects = state?.objectSet?.[0]
-  const lists = [objects?.id, objects?.isolated, objects?.hidden]
-  if (!lists.every((list) => Array.isArray(list) && list.every(isNumeric))) return undefined
-  const planes: unknown = state?.cutplanes ?? []
-  return state && Array.isArray(planes) && planes.every(isPlane) ? state : undefined
 }
 
 /** The layers of a drawing are numbers as texts. */
-function isNumeric(value: unknown): boolean {
-  return Number.isFinite(typeof value === 'string' && value ? Number(value) : value)
+function isId(value: unknown): boolean {
+  return Number.isInteger(typeof value === 'string' && value ? Number(value) : value)
 }
 
 function isPlane(plane: unknown): boolean {
-  return Array.isArray(plane) && plane.length === 4 && plane.every(Number.isFinite)
+  if (!Array.isArray(plane) || plane.length !== 4 || !plane.every(isPossible)) return false
+  // One that faces nowhere would cut away all or nothing.
+  return Math.hypot(plane[0], plane[1], plane[2]) > 0
+}
+
+function isPossible(value: unknown): value is number {
+  return Number.isFinite(value) && Math.abs(value as number) < FARTHEST
 }
 
 /** None unless all of them are whole. */
 function vectorsOf(numbers: unknown[], count: number): Vector3[] {
-  if (numbers.length !== 3 * count || !numbers.every(Number.isFinite)) return []
+  if (numbers.length !== 3 * count || !numbers.every(isPossible)) return []
   return Array.from({ length: count }, (_, i) => new Vector3().fromArray(numbers as number[], 3 * i))
 }
 

@@ -75,7 +75,7 @@ export class SectionTool extends ToolInterface {
     this.active = true
     this.isDragging = false
     this.visibleAtFirst = true
-    if (this.section) this.viewer.setCutPlanes(this.section.cutPlanes)
+    if (this.section) this.viewer.impl.setCutPlanes(this.section.cutPlanes)
     this.closeAnew()
     this.showPlane(true)
   }

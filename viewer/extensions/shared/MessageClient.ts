@@ -4,7 +4,14 @@ import { translate } from '../../foundation/i18n'
 import { runtime } from '../../foundation/runtime'
 import { stderr } from '../../foundation/stderr'
 import { pathToURL } from '../../loading/pathToURL'
-import { MESSAGE_MAP, readMessage, type ServerMessage, type User, type WireMessage } from './messages'
+import {
+  LONGEST_NAME,
+  MESSAGE_MAP,
+  readMessage,
+  type ServerMessage,
+  type User,
+  type WireMessage,
+} from './messages'
 import { type MessageSocket, socketClient } from './socketClient'
 import { config } from './userName'
 
@@ -266,13 +273,14 @@ export class MessageClient extends EventDispatcher {
 
   private rename(id: string | null, name: string, channelId: string): void {
     const user = this.getUserById(id ?? '', channelId)
-    if (user && name) user.name = user.isSelf ? asOwn(name) : name
+    if (user && name) user.name = user.isSelf ? asOwn(name) : name.slice(0, LONGEST_NAME)
   }
 }
 
 /** Gives a user without a name one from the id. */
 function named(user: User): User {
-  if (typeof user.name !== 'string' || !user.name) user.name = user.id.slice(0, SHORT_ID)
+  const name: unknown = user.name
+  user.name = (typeof name === 'string' && name.slice(0, LONGEST_NAME)) || user.id.slice(0, SHORT_ID)
   return user
 }
 

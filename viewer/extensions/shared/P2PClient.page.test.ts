@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openClient } from '../../../test/fixtures/memoryRelay'
 import type { MessageClient } from './MessageClient'
-import { type Accept, callKind, P2PClient } from './P2PClient'
+import { type Accept, P2PClient } from './P2PClient'
+import { callKind } from './signals'
 
 const ROOM = 'room'
 const media = navigator.mediaDevices
@@ -141,4 +142,34 @@ test('a camera goes on after a yes only, and off with the call', async () => {
   ann.disconnect()
   await everythingIsOff()
   expect(deaf.heard).toEqual([])
+})
+
+test('thousands of offers open a few connections, and no box', async () => {
+  const own = new RTCPeerConnection()
+  own.createDataChannel('data')
+  const { sdp } = await own.createOffer()
+  own.close()
+  const tell = vi.spyOn(window, 'alert').mockImplementation(() => {})
+  let count = 0
+  vi.stubGlobal(
+    'RTCPeerConnection',
+    class {
+      constructor() {
+        count++
+        throw new Error('The browser has no room for more.')
+      }
+    },
+  )
+  link(bob)
+  const offer = (text?: string) => ann.sendPrivateMessage(idOf(bob), { type: 'offer', sdp: text })
+  for (let i = 0; i < 100; i++) offer('v=0\nm=application 9')
+  offer()
+  await new Promise((done) => setTimeout(done, 300))
+  expect(count).toBe(0)
+  for (let i = 0; i < 100; i++) offer(sdp)
+  await new Promise((done) => setTimeout(done, 300))
+  vi.unstubAllGlobals()
+  expect(count).toBeGreaterThan(0)
+  expect(count).toBeLessThan(50)
+  expect(tell).not.toHaveBeenCalled()
 })

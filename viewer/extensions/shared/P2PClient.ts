@@ -3,6 +3,7 @@ import { EventDispatcher } from '../../foundation/EventDispatcher'
 import { stderr } from '../../foundation/stderr'
 import type { MessageClient } from './MessageClient'
 import { type ClientEvent, type PrivateMessage, senderOf, type WireMessage } from './messages'
+import { callKind, leadsSomewhere, readSignal, type Signal, signalOf } from './signals'
 
 export interface Call {
   from: string
@@ -15,12 +16,6 @@ export interface Call {
  * fires when the call ends before there is an answer.
  */
 export type Accept = (call: Call, gone: AbortSignal) => boolean | Promise<boolean>
-
-/** What two links tell each other in private messages. */
-type Signal =
-  | 'bye'
-  | { type: 'offer' | 'answer'; sdp: string }
-  | { type: 'candidate'; label: number; id?: string | null; candidate: string }
 
 /** The event for each type of message on the data channel. */
 const CHANNEL_EVENTS = new Map([
@@ -36,6 +31,15 @@ const LATEST_ONLY: RTCDataChannelInit = { ordered: false, maxRetransmits: 0 }
 const dataOnly: Accept = ({ media }) => !media
 
 /**
+ * Calls that a link takes in so many milliseconds. Browsers have some hundred connections, and take closed ones apart in
+ * their own time.
+ */
+const MOST_CALLS = 20
+const CALLS_PERIOD = 10_000
+/** A browser finds a dozen for each call. */
+const MOST_HELD = 100
+
+/**
  * A direct link to one other user of the message server, for data or for camera and microphone. It is in one call at a
  * time, from the question or `callUser` on, and whatever belongs to a call ends with it.
  */
@@ -49,6 +53,8 @@ export class P2PClient extends EventDispatcher {
   private held: RTCIceCandidateInit[] = []
   /** Ends with the call. */
   private call = new AbortController()
+  /** When others have called lately. */
+  private calledAt: number[] = []
   private readonly listening = new AbortController()
 
   constructor(
@@ -90,7 +96,7 @@ export class P2PClient extends EventDispatcher {
     stderr(`Calling user ${userId}`)
     return this.during(async (signal) => {
       if (!dataOnly) await this.needUserMedia()
-      const connection = this.connect(Boolean(dataOnly))
+      const connection = this.connect(Boolean(dataOnly), true)
       stderr(`Sending ${dataOnly ? 'data channel' : 'audio/video'} offer to peer`)
       const offer = await connection.createOffer().catch((error) => {
         stderr('createOffer() error: ', error)
@@ -102,10 +108,12 @@ export class P2PClient extends EventDispatcher {
 
   /** Answers an offer, if this link wants it. */
   receiveCall(message: PrivateMessage): Promise<void> {
-    const { sdp } = message.msg as { sdp: string }
+    const offer = readSignal(message.msg)
+    const sdp = typeof offer === 'object' && offer.type === 'offer' ? offer.sdp : ''
     const kind = callKind(sdp)
     const from = senderOf(message)
-    if (!kind || !from || this.target !== null) return Promise.resolve()
+    const isPossible = kind && from && this.target === null && leadsSomewhere(sdp)
+    if (!isPossible || !this.admitCall()) return Promise.resolve()
     this.target = from
     const media = kind === 'media'
     const answer = this.accept({ from, media }, this.call.signal)
@@ -123,6 +131,14 @@ export class P2PClient extends EventDispatcher {
       stderr(`Sending ${media ? 'audio+video' : 'data-only'} answer to peer.`)
       await this.describe(connection, await connection.createAnswer(), signal)
     })
+  }
+
+  private admitCall(): boolean {
+    const now = performance.now()
+    this.calledAt = this.calledAt.filter((time) => time > now - CALLS_PERIOD)
+    if (this.calledAt.length >= MOST_CALLS) return false
+    this.calledAt.push(now)
+    return true
   }
 
   hangup(): void {
@@ -195,14 +211,15 @@ export class P2PClient extends EventDispatcher {
 
   // --- The connection ---------------------------------------------------------------------------------------
 
-  private connect(withChannel: boolean): RTCPeerConnection {
+  private connect(withChannel: boolean, isCaller = false): RTCPeerConnection {
     const urls = deployment.iceServers.split(/[\s,]+/).filter(Boolean)
     let connection: RTCPeerConnection
     try {
       connection = new RTCPeerConnection({ iceServers: urls.length > 0 ? [{ urls }] : [] })
     } catch (error) {
       stderr(`Failed to create PeerConnection, exception: ${(error as Error).message}`)
-      alert('Cannot create RTCPeerConnection object.')
+      // Others could open one such box after the other.
+      if (isCaller) alert('Cannot create RTCPeerConnection object.')
       throw error
     }
     this.connection = connection
@@ -291,7 +308,8 @@ export class P2PClient extends EventDispatcher {
   }
 
   private hear({ data: message }: ClientEvent<PrivateMessage>): void {
-    const signal = message.msg as Signal
+    const signal = readSignal(message.msg)
+    if (!signal) return
     stderr('Client received message:', JSON.stringify(signal))
     const isFromTarget = this.target !== null && senderOf(message) === this.target
     if (signal === 'bye') {
@@ -299,7 +317,7 @@ export class P2PClient extends EventDispatcher {
       return
     }
     const { connection } = this
-    switch (signal?.type) {
+    switch (signal.type) {
       case 'offer':
         if (this.target !== null || message.isTaken) return
         stderr('Received offer. Accepting.')
@@ -313,7 +331,7 @@ export class P2PClient extends EventDispatcher {
         if (!isFromTarget) return
         const candidate = { sdpMLineIndex: signal.label, candidate: signal.candidate }
         if (connection?.remoteDescription) this.addCandidate(connection, candidate)
-        else this.held.push(candidate)
+        else if (this.held.length < MOST_HELD) this.held.push(candidate)
       }
     }
   }
@@ -326,17 +344,6 @@ export class P2PClient extends EventDispatcher {
   private loseServer(): void {
     if (this.target !== null && (this.localStream || !this.connection)) this.end()
   }
-}
-
-/** Browsers number the sections of an offer; others name them after what they carry. */
-export function callKind(sdp: unknown): 'media' | 'data' | undefined {
-  if (typeof sdp !== 'string') return undefined
-  if (/^(?:m=|a=mid:)(?:audio|video)/m.test(sdp)) return 'media'
-  return /^(?:m=application|a=mid:data)/m.test(sdp) ? 'data' : undefined
-}
-
-function signalOf({ sdpMLineIndex, sdpMid, candidate }: RTCIceCandidate): Signal {
-  return { type: 'candidate', label: sdpMLineIndex ?? 0, id: sdpMid, candidate }
 }
 
 function parse(text: unknown): { type?: unknown } | undefined {

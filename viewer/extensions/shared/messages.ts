@@ -63,6 +63,10 @@ export interface ClientEvent<Message = WireMessage> {
   channelId?: string
 }
 
+/** Characters. Whoever shows what somebody says or is called must not choke on it. */
+export const LONGEST_CHAT = 5_000
+export const LONGEST_NAME = 100
+
 const isText = (value: unknown): value is string => typeof value === 'string'
 
 const FIELDS: Partial<Record<string, (message: Record<string, unknown>) => boolean>> = {
@@ -77,6 +81,7 @@ export function readMessage(value: unknown): WireMessage | undefined {
   const message = (typeof value === 'object' ? value : null) as Record<string, unknown> | null
   if (!message || !isText(message.type) || !Object.hasOwn(MESSAGE_MAP, message.type)) return undefined
   if (FIELDS[message.type]?.(message) === false) return undefined
+  if (message.type === 'txt') message.msg = (message.msg as string).slice(0, LONGEST_CHAT)
   if (message.type === 'joinok') {
     const { users } = message
     message.users = Array.isArray(users) ? users.filter(isUser) : []

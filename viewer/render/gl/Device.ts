@@ -74,6 +74,8 @@ export class Device {
   readonly multiDraw: WEBGL_multi_draw | null
   /** Ranges in such a list, for each of which a program holds a number. */
   readonly mostRuns: number
+  /** Planes that cut a model. A program has room for so many, and each number of them has programs of its own. */
+  readonly mostCutPlanes: number
   readonly precision: { vertex: Precision; fragment: Precision }
   readonly halfFloat: number
   /** Of view depths in a float target: the smallest that fits, as they are negative, and their relative error. */
@@ -96,6 +98,7 @@ export class Device {
     this.multiDraw = (this.isWebGL2 && (this.extensions.get('WEBGL_multi_draw') as WEBGL_multi_draw)) || null
     // Four in each vector, of which a program needs some for other things.
     this.mostRuns = 4 * Math.min(gl.getParameter(gl.MAX_VERTEX_UNIFORM_VECTORS) - 64, 256)
+    this.mostCutPlanes = Math.max(6, Math.min(gl.getParameter(gl.MAX_FRAGMENT_UNIFORM_VECTORS) - 128, 32))
     const anisotropy = this.extensions.get('EXT_texture_filter_anisotropic') as EXT_texture_filter_anisotropic
     this.maxAnisotropy = anisotropy ? gl.getParameter(anisotropy.MAX_TEXTURE_MAX_ANISOTROPY_EXT) : 1
     this.precision = {

@@ -1,0 +1,50 @@
+import type { SharedView } from './payloads'
+
+/** Milliseconds in which a camera may still be on its way. */
+const ON_THE_WAY = 500
+
+/**
+ * Brings the views together after this user has lost control. His camera may have gone on a little, so that once all rest
+ * it goes where the other one's is. And when two turn at once, their cameras cross on the way, and each sees what the
+ * other one has left: then the one whose id comes last tells all where he looks now.
+ */
+export class Handover {
+  private view: SharedView | null = null
+  private mustTell = false
+  private toldAt = Number.NEGATIVE_INFINITY
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(private readonly settle: (view: SharedView, mustTell: boolean) => void) {}
+
+  /** Others will hear of this user's camera. */
+  told(): void {
+    this.toldAt = performance.now()
+  }
+
+  begin(comesLast: boolean): void {
+    this.mustTell = comesLast && performance.now() < this.toldAt + ON_THE_WAY
+    this.wait()
+  }
+
+  follow(view: SharedView): void {
+    this.view = view
+    this.moved()
+  }
+
+  moved(): void {
+    if (this.timer) this.wait()
+  }
+
+  end(): void {
+    clearTimeout(this.timer)
+    this.timer = undefined
+  }
+
+  private wait(): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => {
+      this.end()
+      if (this.view) this.settle(this.view, this.mustTell)
+    }, ON_THE_WAY)
+  }
+}
