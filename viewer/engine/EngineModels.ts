@@ -93,7 +93,8 @@ export class EngineModels {
     engine.ground.forgetBatches()
     const left = engine.modelQueue().getModels()
     engine.model = mainModel(left) ?? null
-    if (!engine.model) engine.forgetExplodeScale()
+    // The next model comes in one piece.
+    if (!engine.model) engine.explode(0)
     kind.leave(
       model,
       left.filter((other) => engine.kindOf(other) === kind),

@@ -196,7 +196,6 @@ export class SceneInterface {
     const { gui } = this
     if (!gui.impl.model) return
     if (this.kind === '3d') gui.explode(0)
-    if (gui.explodeSlider) gui.explodeSlider.value = '0'
     gui.showAll()
   }
 }

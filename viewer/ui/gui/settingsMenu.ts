@@ -55,7 +55,6 @@ function addAppearance(gui: GuiViewer3D, menu: HTMLElement, own: Belongings): vo
     gui.viewerSettingsPanel?.syncUI?.()
   })
   own.listen(VIEWER_STATE_RESTORED_EVENT, () => {
-    if (gui.explodeSlider) gui.explodeSlider.value = String(gui.getExplodeScale())
     box.checked = !gui.impl.linesHidden
   })
   const box = addOptionToggle(menu, lines.caption, true, (shown) => gui.hideLines(!shown), saved(lines.name))

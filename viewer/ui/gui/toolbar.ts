@@ -1,6 +1,7 @@
 import type { Belongings } from '../../core/Belongings'
 import { element } from '../../foundation/dom'
 import { runtime } from '../../foundation/runtime'
+import { EXPLODE_CHANGE_EVENT } from '../../shared/eventNames'
 import { Button } from '../toolbar/Button'
 import { ControlGroup } from '../toolbar/ControlGroup'
 import { RadioButtonGroup } from '../toolbar/RadioButtonGroup'
@@ -54,6 +55,12 @@ export function addSettingsButton(gui: GuiViewer3D, record: ToolButton, name?: S
 export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
   const slider = element('input', 'explode-slider')
   Object.assign(slider, { type: 'range', min: '0', max: '1', step: '0.01', value: '0' })
+  // Whoever has pulled the model apart: a saved view, a page or another user.
+  const follow = () => {
+    slider.value = String(gui.impl.getExplodeScale())
+  }
+  own.listen(EXPLODE_CHANGE_EVENT, follow)
+  follow()
   const explode = () => gui.explode(Number(slider.value))
   slider.addEventListener('input', explode)
   slider.addEventListener('change', explode)
@@ -74,7 +81,6 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
       return
     }
     gui.explode(0)
-    slider.value = '0'
   }
   const button = placeButton(gui, {
     id: EXPLODE_BUTTON,
