@@ -174,6 +174,19 @@ test('a second tap on the play button is not for the slider that has taken its p
   expect(animation.isPlaying()).toBe(true)
 })
 
+test('a second click on the cross presses none of the buttons that come down there', async () => {
+  animation.play()
+  await settled(viewer)
+  const { left, top } = (page.querySelector('#toolbar-animationClose') as Element).getBoundingClientRect()
+  const press = vi.fn()
+  page.querySelector('#toolbar-debugTool')?.addEventListener('click', press, true)
+  for (const _ of [1, 2]) {
+    await mouse.press(left + 20, top + 20)
+    await mouse.release(left + 20, top + 20)
+  }
+  expect([shown('#animationTools'), press.mock.calls.length]).toEqual([false, 0])
+})
+
 test.each([
   [375, true, false],
   [559, true, false],

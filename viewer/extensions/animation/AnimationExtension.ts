@@ -8,7 +8,7 @@ import {
   EXPLODE_CHANGE_EVENT,
   MODEL_UNLOADED_EVENT,
 } from '../../shared/eventNames'
-import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
+import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton } from '../../ui/gui/toolButton'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
 import type { Button } from '../../ui/toolbar/Button'
@@ -63,7 +63,7 @@ export class AnimationExtension extends Extension {
   /** Puts an exploded model together first. */
   play(): void {
     if (this.isPlaying()) return
-    this.putTogether()
+    this.viewer.impl.explode(0)
     const { animator } = this
     if (!animator) return
     // Also where it stands: parts that wait for their first key may be where the file has them.
@@ -135,12 +135,6 @@ export class AnimationExtension extends Extension {
     const { impl } = this.viewer
     const scale = impl.getExplodeScale()
     if (scale !== 0) impl.modelQueue().explode(scale)
-  }
-
-  private putTogether(): void {
-    const { viewer } = this
-    if (viewer instanceof GuiViewer3D && viewer.explodeSlider) viewer.explodeSlider.value = '0'
-    viewer.impl.explode(0)
   }
 
   /** Also at the start: without a scale the parts stand where the file has them, not where their first keys do. */

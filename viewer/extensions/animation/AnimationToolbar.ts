@@ -4,7 +4,7 @@ import { VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
 import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { ControlGroup } from '../../ui/toolbar/ControlGroup'
 import { ToolBar } from '../../ui/toolbar/ToolBar'
-import { Timeline, type TimelineActions } from './Timeline'
+import { DOUBLE_TAP, Timeline, type TimelineActions } from './Timeline'
 import './animation.css'
 
 /** Lifts the viewer's own toolbar, and all that stands above it. */
@@ -17,6 +17,8 @@ const LEAST_WIDTH = 480
 /** The timeline below the viewer's own toolbar. Hidden at first. */
 export class AnimationToolbar extends ToolBar {
   readonly timeline: Timeline
+  /** By the clock of events. */
+  private closedAt = Number.NEGATIVE_INFINITY
 
   constructor(
     private readonly gui: GuiViewer3D,
@@ -33,6 +35,11 @@ export class AnimationToolbar extends ToolBar {
       this.close()
       this.container.remove()
     })
+    // When it closes, the toolbar above comes down to where its cross was: a second click there is for none of its buttons.
+    const skip = (event: MouseEvent) => {
+      if (event.detail > 0 && event.timeStamp < this.closedAt + DOUBLE_TAP) event.stopPropagation()
+    }
+    gui.toolbar?.container.addEventListener('click', skip, { capture: true, signal: own.signal })
     own.listen(VIEWER_RESIZE_EVENT, () => this.fit())
     gui.toolbar?.addEventListener(ControlGroup.Event.SIZE_CHANGED, () => this.fit(), own)
   }
@@ -46,6 +53,7 @@ export class AnimationToolbar extends ToolBar {
 
   close(): void {
     if (!this.timeline.setVisible(false)) return
+    this.closedAt = performance.now()
     this.gui.toolbar?.removeClass(LIFTED)
     this.moveOthers()
   }

@@ -15,7 +15,7 @@ export interface TimelineActions {
 }
 
 /** Milliseconds in which the second tap of two comes. */
-const DOUBLE_TAP = 400
+export const DOUBLE_TAP = 400
 
 /** Steps from key to key, the times, and a slider to drag. */
 export class Timeline extends ControlGroup {
