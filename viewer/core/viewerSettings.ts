@@ -468,8 +468,8 @@ export function settingRows(kind: '2d' | '3d', extension?: string): SettingRow[]
   })
 }
 
-/** Whether a setting is on in the picture. Preferences that a host page has added are on when they are true. */
-export function isShown(viewer: SettableViewer, name: string): boolean {
+/** Whether a setting is on in the picture; nothing for what can't be seen there, as preferences of a host page. */
+export function isShown(viewer: SettableViewer, name: string): boolean | undefined {
   const { shown }: Partial<Setting> = Object.hasOwn(SETTINGS, name) ? SETTINGS[name as SettingName] : {}
-  return shown ? shown(viewer) : viewer.prefs.get(name) === true
+  return shown?.(viewer)
 }

@@ -1,6 +1,6 @@
 import { renderSVG } from 'uqr'
 import type { Viewer3D } from '../../core/Viewer3D'
-import { element, outsideLink } from '../../foundation/dom'
+import { element, outsideLink, showKey } from '../../foundation/dom'
 import { DockingPanel, ViewerPanelMixin } from '../../ui/widgets/DockingPanel'
 import './remote.css'
 
@@ -10,12 +10,13 @@ const HEIGHT = 375
 
 /** Offers the controller's page as a link and as a QR code. */
 export class PairingPanel extends DockingPanel {
-  readonly link = outsideLink('Link', '')
+  readonly link = outsideLink('', '')
   readonly qrImg = element('img', 'qr-img')
 
   constructor(viewer: Viewer3D) {
     super(viewer.container, 'remote-panel', 'Remote Control')
     this.link.className = 'url'
+    showKey(this.link, 'Link')
     this.qrImg.alt = ''
     const body = element(
       'div',
@@ -33,6 +34,7 @@ export class PairingPanel extends DockingPanel {
   /** In the middle of the viewer. Whoever has the address can steer it, so that no other server draws the code. */
   offer({ href, origin, pathname }: URL): void {
     this.link.href = href
+    delete this.link.dataset.i18n
     this.link.textContent = origin + pathname
     const code = renderSVG(href, { ecc: 'H', border: 4 })
     this.qrImg.src = `data:image/svg+xml,${encodeURIComponent(code)}`

@@ -308,6 +308,25 @@ test('a menu makes way for the next one, and Escape closes it before anything el
   await userEvent.keyboard('{Escape}')
   await expect.poll(open).toEqual([])
   expect([isLit('settingsTool'), isLit('explodeTool'), viewer.getSelectionCount()]).toEqual([false, false, 1])
+
+  // In older browsers nothing of the viewer lies over the rest of the page.
+  page.style.contain = 'layout'
+  buttonOf('cameraSubmenuTool').click()
+  await expect.poll(open).toEqual([flyOut])
+  await mouse.press(950, 20)
+  await mouse.release(950, 20)
+  await expect.poll(open).toEqual([])
+})
+
+test('the slider shows how far the model is pulled apart, whoever did it', async () => {
+  await load('house.vkt')
+  const shown = () => Number(viewer.explodeSlider?.value)
+  viewer.impl.explode(0.4)
+  buttonOf('explodeTool').click()
+  expect([shown(), viewer.getExplodeScale()]).toEqual([0.4, 0.4])
+  viewer.impl.unloadModel(viewer.impl.model!)
+  await load('static.vkt')
+  expect([shown(), viewer.getExplodeScale()]).toEqual([0, 0])
 })
 
 /** A button for a tool that does nothing, unless the viewer has one of that name. */

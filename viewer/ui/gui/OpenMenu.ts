@@ -6,7 +6,7 @@ import { KeyCode } from '../../shared/keyCodes'
 export class OpenMenu {
   private readonly whileOpen: Belongings
 
-  constructor(viewer: Viewer3D) {
+  constructor(private readonly viewer: Viewer3D) {
     this.whileOpen = new Belongings(viewer)
   }
 
@@ -19,6 +19,11 @@ export class OpenMenu {
     }
     this.whileOpen.hotkeys('Kelvoran.OpenMenu', [{ keycodes: [KeyCode.ESCAPE], onRelease }])
     this.whileOpen.add(close)
+    // In older browsers the layer below a menu ends at the viewer's edge.
+    const closeOutside = ({ target }: Event) => {
+      if (!this.viewer.container.contains(target as Node)) this.close()
+    }
+    addEventListener('click', closeOutside, { capture: true, signal: this.whileOpen.signal })
   }
 
   close(): void {

@@ -90,7 +90,8 @@ export class ViewerSettingsPanel extends SettingsPanel {
   syncUI(): void {
     for (const checkbox of this.controls.values() as Iterable<BoundCheckbox>) {
       const { saveKey } = checkbox
-      if (saveKey && checkbox instanceof OptionCheckbox) checkbox.setValue(isShown(this.viewer, saveKey))
+      const isOn = saveKey && isShown(this.viewer, saveKey)
+      if (typeof isOn === 'boolean' && checkbox instanceof OptionCheckbox) checkbox.setValue(isOn)
     }
   }
 

@@ -76,9 +76,11 @@ test('a setting is stored, then applied, and follows its preference', () => {
     true,
     true,
   ])
+  panel.addCheckbox('navigationtab', 'A row of the page', true, () => {}, 'page.row')
   viewer.impl.toggleEnvMapBackground(true)
   panel.syncUI()
   expect(checkboxOf(panel, 'Environment map for background').checked).toBe(true)
+  expect(checkboxOf(panel, 'A row of the page').checked).toBe(true)
   panel.uninitialize()
 })
 
