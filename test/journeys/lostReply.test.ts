@@ -67,10 +67,15 @@ async function fillCommitment(phone: Page): Promise<Locator> {
   return phone.getByRole('button', { name: /^提\s+交$/ })
 }
 
-test.each<[way: string, go: (phone: Page, reviveLine: () => void) => Promise<unknown>]>([
-  ['waits', (phone) => phone.getByText(FINDING_OUT).waitFor()],
+type Walk = (phone: Page, reviveLine: () => void) => Promise<unknown>
+
+test.each<[kind: string, way: string, action: string, fill: (phone: Page) => Promise<Locator>, go: Walk]>([
+  ['commitment', 'waits', 'addPromise', fillCommitment, (phone) => phone.getByText(FINDING_OUT).waitFor()],
   [
+    'capital entry',
     'presses back',
+    'addCapitalTask',
+    fillCapital,
     async (phone) => {
       await phone.getByText('正在提交...').waitFor()
       // As during an upload, this leads nowhere.
@@ -80,33 +85,30 @@ test.each<[way: string, go: (phone: Page, reviveLine: () => void) => Promise<unk
     },
   ],
   [
+    'task with a photo',
     'comes back to a page that was thrown away',
+    'addTask',
+    fillTask,
     async (phone, reviveLine) => {
       await phone.getByText('正在提交...').waitFor()
       reviveLine()
       await phone.reload()
     },
   ],
-])('an entry is stored once when its reply is lost and the user %s', async (_, go) => {
-  for (const [action, fill] of [
-    ['addTask', fillTask],
-    ['addCapitalTask', fillCapital],
-    ['addPromise', fillCommitment],
-  ] as const) {
-    const { phone, projectno } = await phoneOfMember()
-    const send = await fill(phone)
-    const reviveLine = await killLine(phone, action)
-    await send.tap()
-    await go(phone, reviveLine)
-    reviveLine()
-    const entry = phone.getByRole('link', { name: TITLE })
-    // Whoever is still at the form hears of it there.
-    const success = phone.getByRole('dialog').filter({ hasText: '成功' })
-    await entry.or(success).first().waitFor()
-    if (await success.isVisible()) await answer(phone, '成功')
-    await entry.waitFor()
-    expect(await servers.heard(action, { projectno })).toHaveLength(1)
-  }
+])('a %s is stored once when the reply is lost and the user %s', async (_, way, action, fill, go) => {
+  const { phone, projectno } = await phoneOfMember()
+  const send = await fill(phone)
+  const reviveLine = await killLine(phone, action)
+  await send.tap()
+  await go(phone, reviveLine)
+  reviveLine()
+  // Whoever is still at the form hears of it there.
+  if (way !== 'presses back') await answer(phone, '成功')
+  await phone.getByRole('link', { name: TITLE }).waitFor()
+  expect(await servers.heard(action, { projectno })).toHaveLength(1)
+  // Nothing of it waits for the next form.
+  const kept = () => phone.evaluate(() => JSON.stringify({ ...sessionStorage }))
+  await expect.poll(kept).not.toContain(TITLE)
 })
 
 test('an entry that never arrived is sent again, also when it is like one that stands there', async () => {

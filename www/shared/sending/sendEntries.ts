@@ -1,5 +1,5 @@
 import { type Ref, ref } from 'vue'
-import { showAlert } from '../dialogs/dialogs'
+import { showAlert, showToast } from '../dialogs/dialogs'
 import type { Source } from '../records/RecordKind'
 import type { ActionName, Reply } from '../requests/actions'
 import { type Fields, fGetData } from '../requests/fGetData'
@@ -42,7 +42,7 @@ export function sendEntries(list: Source): EntrySender {
       fate.value = undefined
       const entry = noteEntry(list, fields)
       const wasOffline = !navigator.onLine
-      const reply = await fGetData(action, fields, entry && !wasOffline ? () => {} : undefined)
+      const reply = await fGetData(action, fields, entry && showToast)
       if (!entry) return reply
       if (reply) settleEntry(entry, reply.success === false ? undefined : { fate: 'stored' })
       else if (wasOffline && !navigator.onLine) settleEntry(entry)
