@@ -34,10 +34,12 @@ export async function openPhone(address?: string): Promise<Page> {
     // What passes through one is out of reach for tests that disturb requests.
     serviceWorkers: address ? 'allow' : 'block',
   })
-  // The app gives most requests a second, which a busy machine can need for itself.
+  // After a second without an answer the app asks again. A busy machine can need that long for itself, and tests count.
   await context.addInitScript(() => {
-    const { timeout } = AbortSignal
-    AbortSignal.timeout = (milliseconds) => timeout.call(AbortSignal, milliseconds * 10)
+    const { setTimeout } = window
+    const patient = (run: TimerHandler, pause?: number, ...values: unknown[]) =>
+      setTimeout(run, pause === 1000 ? 5000 : pause, ...values)
+    Object.assign(window, { setTimeout: patient })
   })
   const errors: Error[] = []
   context.on('weberror', (error) => errors.push(error.error()))

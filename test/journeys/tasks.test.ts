@@ -90,6 +90,15 @@ test('a task with three photos is added, shown and changed', async () => {
   expect(await Promise.all(after.map(startOf))).toEqual(['ffd8ff', 'ffd8ff', 'ffd8ff'])
 })
 
+test('whoever begins to read a list has the next rows before they come into view', async () => {
+  const { phone, projectNo: projectno } = await phoneWith(numbered(30))
+  await phone.goto(LIST)
+  await expect.poll(() => cards(phone).count()).toBe(7)
+  expect(await servers.heard('getTaskList', { projectno })).toHaveLength(1)
+  await phone.locator('main').evaluate((main) => main.scrollTo(0, 10))
+  await expect.poll(() => cards(phone).count()).toBe(14)
+})
+
 test('a page of the list that fails is asked for again, and every task shows once', async () => {
   const tasks = numbered(16)
   const { phone, projectNo: projectno, mobile } = await phoneWith(tasks)

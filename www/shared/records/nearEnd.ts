@@ -4,7 +4,7 @@ import { onMounted, onScopeDispose, type Ref } from 'vue'
 const ROUNDING = 1
 
 /**
- * Calls back whenever the user can see the end of a list. Whoever has touched the list is going to read on: then it is enough
+ * Calls back whenever the user can see the end of a list. Whoever has begun to scroll is going to read on: then it is enough
  * that the end is less than a screen away. Answers what to call when the list has changed.
  */
 export function nearEnd(end: Readonly<Ref<HTMLElement | null>>, run: () => void): () => void {
@@ -24,8 +24,7 @@ export function nearEnd(end: Readonly<Ref<HTMLElement | null>>, run: () => void)
   onMounted(() => {
     look()
     // Scrolling doesn't bubble.
-    for (const sign of ['pointerdown', 'scroll'])
-      addEventListener(sign, readOn, { signal, capture: true, passive: true })
+    addEventListener('scroll', readOn, { signal, capture: true, passive: true })
     addEventListener('resize', look, { signal })
   })
   onScopeDispose(() => left.abort())
