@@ -6,7 +6,7 @@ import { WALL } from '../../tools/buildings/office/core'
 import { CORE } from '../../tools/buildings/office/plan'
 import { officePlan } from '../../tools/drawings/officePlan/officePlan'
 import type { Shape } from '../../tools/drawings/Sheet'
-import { MathUtils, Vector3 } from '../foundation/three'
+import { Color, MathUtils, Vector3 } from '../foundation/three'
 import type { RenderModel } from '../scene/RenderModel'
 import { type ShapeListener, VertexBufferReader } from '../scene/VertexBufferReader'
 import type { LayerTreeNode } from '../shared/drawing'
@@ -179,6 +179,34 @@ test('each mesh with a selected object is drawn once more, whatever else is in i
   }
   viewer.clearSelection()
   expect(impl.overlayScenes.get('selection2d')!.scene.children).toHaveLength(0)
+})
+
+test('the name of a selected room stays readable', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  const names = officePlan().shapes.filter((shape) => shape.kind === 'text')
+  const [x, y] = names.find(({ text, viewport }) => text === '会议室 1' && viewport === 1)!.at
+  viewer.impl.setViewFromViewBox(viewer.model!, [x - 12, y - 4, x + 12, y + 8], '', true)
+  await settled(viewer)
+  const { x: left, y: top } = viewer.worldToClient(new Vector3(x - 8, y + 6, 0))
+  const { x: right, y: bottom } = viewer.worldToClient(new Vector3(x + 8, y - 2, 0))
+  const lights = () => {
+    viewer.impl.renderer().presentBuffer()
+    const gl = viewer.impl.glrenderer().context
+    const [width, height] = [Math.round(right - left), Math.round(bottom - top)]
+    const pixels = new Uint8Array(4 * width * height)
+    gl.readPixels(left, gl.drawingBufferHeight - bottom, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+    const colors = Array.from({ length: width * height }, (_, at) => pixels.subarray(4 * at, 4 * at + 3))
+    return colors.map(([r, g, b]) => new Color().setRGB(r / 255, g / 255, b / 255).convertSRGBToLinear())
+  }
+  const luminance = ({ r, g, b }: Color) => 0.2126 * r + 0.7152 * g + 0.0722 * b
+  const before = lights()
+  viewer.select([1])
+  await settled(viewer)
+  const values = lights().map(luminance)
+  expect(values).not.toEqual(before.map(luminance))
+  const sorted = values.sort((a, b) => a - b)
+  const [letters, room] = [0.02, 0.5].map((share) => sorted[Math.floor(share * sorted.length)])
+  expect((room + 0.05) / (letters + 0.05)).toBeGreaterThan(4.5)
 })
 
 test('a wall is as long in both viewports as in the building', async () => {

@@ -73,11 +73,16 @@ void main() {
     vec4 selection = selectionAt(vUv);
     if (selection.a < 0.0) {
       selection.a = -selection.a;
+#ifdef IS_2D
+      // Letters stay readable on a room that is marked, whatever colours they have.
+      selection.a *= 0.35;
+#else
       // Under an opaque selection the model shows through in grey, so that its details stay visible.
       if (selection.a >= 0.99) {
         selection.a = 0.75;
         texel.rgb = vec3(luminance_post(texel.rgb));
       }
+#endif
     } else if (selection.a > 0.0) {
       alpha = 1.0;
     }
