@@ -101,7 +101,11 @@ function shareOfScreen(): number {
       viewer.getCamera(),
     ),
   )
-  return Math.max(...corners.flatMap(({ x, y }) => [Math.abs(x), Math.abs(y)]))
+  const sizes = (['x', 'y'] as const).map((axis) => {
+    const places = corners.map((corner) => corner[axis])
+    return (Math.max(...places) - Math.min(...places)) / 2
+  })
+  return Math.max(...sizes)
 }
 
 test('a house fills the phone however it is held, and stays where somebody has moved it', async () => {
@@ -124,7 +128,7 @@ test('a house fills the phone however it is held, and stays where somebody has m
     await settled(viewer)
     const [upright, eye] = [shareOfScreen(), navigation.getPosition()]
     await turn(700, 375)
-    expect(shareOfScreen()).toBeGreaterThan(0.8 * upright)
+    expect(shareOfScreen()).toBeGreaterThan(0.6 * upright)
     await turn(375, 700)
     expect(navigation.getPosition().distanceTo(eye)).toBeLessThan(1e-3)
   }

@@ -68,11 +68,13 @@ function isWholeHouseShown(): boolean {
   })
 }
 
-/** Red, green and blue in the middle of the picture. */
-async function middleColor(): Promise<number[]> {
+/** Red, green and blue of the picture where the point lies that the view turns about. */
+async function pivotColor(): Promise<number[]> {
   const picture = await createImageBitmap(await (await fetch(viewer.getScreenShotBuffer() as string)).blob())
   const pen = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D
-  pen.drawImage(picture, -Math.floor(picture.width / 2), -Math.floor(picture.height / 2))
+  const { x, y } = viewer.worldToClient(viewer.navigation.getPivotPoint())
+  const scale = picture.width / viewer.canvas.clientWidth
+  pen.drawImage(picture, -Math.floor(x * scale), -Math.floor(y * scale))
   return [...pen.getImageData(0, 0, 1, 1).data.slice(0, 3)]
 }
 
@@ -100,11 +102,11 @@ test('a double tap shows the whole house; a green ball shows through the walls w
   await standsStill()
   await touch('100,300 | > 150,300')
   await settled(viewer)
-  const [red, green] = await middleColor()
+  const [red, green] = await pivotColor()
   expect(green).toBeGreaterThan(red as number)
   await touch('up')
   await settled(viewer)
-  const [roofRed, roofGreen] = await middleColor()
+  const [roofRed, roofGreen] = await pivotColor()
   expect(roofRed).toBeGreaterThan(roofGreen as number)
 })
 

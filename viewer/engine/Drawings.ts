@@ -63,7 +63,7 @@ export class Drawings implements ModelKind {
   light(): void {}
 
   firstView(model: RenderModel, { aspect }: UnifiedCamera): CameraDescription {
-    return sheetView(model.getBoundingBox() as Box3, aspect)
+    return sheetView(model.getBoundingBox() as Box3, aspect, this.engine.freePart())
   }
 
   /** There is no way to a view that will soon be another one. */

@@ -12,7 +12,7 @@ import {
 import { DefaultLightPreset, LightPresets } from '../materials/lightPresets'
 import type { MaterialHost } from '../materials/MaterialHost'
 import type { MaterialManager } from '../materials/MaterialManager'
-import { isSamePlace, type Placement } from '../navigation/fitBox'
+import { isSamePlace, type Placement, type ViewPart } from '../navigation/fitBox'
 import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
@@ -400,7 +400,12 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     if (!model.is2d() || !(maxX > minX && maxY > minY)) return
     const part = new Box3(new Vector3(minX, minY, 0), new Vector3(maxX, maxY, 0))
     part.applyMatrix4((model.getData() as DrawingData).placement)
-    this.setViewFromCamera(sheetView(part, this.camera.aspect), skipTransition)
+    this.setViewFromCamera(sheetView(part, this.camera.aspect, this.freePart()), skipTransition)
+  }
+
+  /** What the interface leaves of the view; none is all of it. */
+  freePart(): ViewPart | undefined {
+    return this.api.navigation.freePart() ?? undefined
   }
 
   setViewFromCamera(description: CameraDescription, skipTransition?: boolean): void {

@@ -1,13 +1,20 @@
 import { type Box3, Vector3 } from '../foundation/three'
+import { type ViewPart, WHOLE_VIEW } from '../navigation/fitBox'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { CameraDescription } from './fileViews'
 
-/** Fits a part of a sheet into a view of that aspect, straight from above. */
-export function sheetView(box: Box3, aspect: number): CameraDescription {
+/** Fits a part of a sheet into what is free of a view of that aspect, straight from above. */
+export function sheetView(
+  box: Box3,
+  aspect: number,
+  { left, right, top, bottom }: ViewPart = WHOLE_VIEW,
+): CameraDescription {
   const size = box.getSize(new Vector3())
   const [width, height] = [size.x || 1, size.y || 1]
   const target = box.getCenter(new Vector3())
-  const orthoScale = aspect > width / height ? height : width / aspect
+  const orthoScale = Math.max(height / (bottom - top), width / (right - left) / aspect)
+  target.x += ((1 - left - right) / 2) * orthoScale * aspect
+  target.y += ((top + bottom - 1) / 2) * orthoScale
   const position = target.clone()
   position.z += orthoScale
   // The up vector lies along the line of sight: a little lean tells what is up on the sheet.

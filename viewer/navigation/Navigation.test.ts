@@ -83,6 +83,10 @@ describe.each(PROJECTIONS)('%s', (project) => {
       for (const [x, y] of corners) {
         expect(Math.min(x - part.left, part.right - x, y - part.top, part.bottom - y)).toBeGreaterThan(0)
       }
+      for (const [axis, middle] of [part.left + part.right, part.top + part.bottom].entries()) {
+        const places = corners.map((corner) => corner[axis])
+        expect(Math.min(...places) + Math.max(...places)).toBeCloseTo(middle, 2)
+      }
       expect(navigation.getPivotPoint()).toEqual(new Vector3(0, 9, 0))
     }
   })

@@ -1,7 +1,7 @@
 import { type Box3, Vector2, type Vector3 } from '../foundation/three'
 import { unitToViewport } from '../shared/screenSpaces'
 import { CameraAccess } from './CameraAccess'
-import { fitBox, fitIntoPart, isSamePlace, type Placement, type ViewPart } from './fitBox'
+import { fitBox, fitIntoPart, isSamePlace, type Placement, type ViewPart, WHOLE_VIEW } from './fitBox'
 import { halfHeight } from './lens'
 import { dolly, EPSILON, isFiniteVector, pan, pivotPlaneDistance } from './motion'
 import { warnNotFor2D } from './NavigationSettings'
@@ -58,8 +58,8 @@ export class Navigation extends CameraAccess {
     const fov = this.getVerticalFov()
     const whole = this.computeFit(position, target, fov, bounds)
     const up = reorient ? this.computeOrthogonalUp(position, target) : this.view.up
-    const part = this.freePart()
-    const fit = part ? fitIntoPart(whole, up, fov, this.aspect, part) : whole
+    const lens = { fov, aspect: this.aspect, isPerspective: this.view.isPerspective }
+    const fit = fitIntoPart(whole, up, bounds, lens, this.freePart() ?? WHOLE_VIEW, this.getIs2D())
     if (immediate) {
       this.write('up', up)
       this.setView(fit.position, fit.target)

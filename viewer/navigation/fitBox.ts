@@ -35,21 +35,69 @@ export interface ViewPart {
   bottom: number
 }
 
-/** From a view that is filled to one that shows the same within a part of it. */
+export const WHOLE_VIEW: ViewPart = { left: 0, right: 1, top: 0, bottom: 1 }
+
+/** How a view sees: its vertical angle in degrees, and its width over its height. */
+export interface Lens {
+  fov: number
+  aspect: number
+  isPerspective: boolean
+}
+
+/** Of what is free, that a building may take. */
+const FILLED = 0.95
+
+/**
+ * From a view that shows the whole box to one with the box in the middle of a part of it. Near corners look larger, so
+ * that the middle of a box isn't that of its picture. A sheet fills the part. Buildings are turned, and only step back
+ * where they are too large for it.
+ */
 export function fitIntoPart(
   { position, target }: Placement,
   up: Vector3,
-  fov: number,
-  aspect: number,
+  box: Box3,
+  lens: Lens,
   { left, right, top, bottom }: ViewPart,
+  isSheet: boolean,
 ): Placement {
   const back = new Vector3().subVectors(position, target)
-  back.multiplyScalar(Math.min(1, aspect) / Math.min(bottom - top, (right - left) * aspect))
-  const height = 2 * halfHeight(fov) * back.length()
+  const middle = target.clone()
   const eye = back.clone().negate()
-  const middle = target
-    .clone()
-    .addScaledVector(upOfView(eye, up), ((top + bottom - 1) / 2) * height)
-    .addScaledVector(rightOfView(eye, up), ((1 - left - right) / 2) * height * aspect)
+  const height = 2 * halfHeight(lens.fov)
+  const width = height * lens.aspect
+  const axes = [
+    { axis: rightOfView(eye, up), wanted: ((left + right - 1) / 2) * width, room: (right - left) * width },
+    { axis: upOfView(eye, up), wanted: ((1 - top - bottom) / 2) * height, room: (bottom - top) * height },
+  ]
+  // Each step leaves a small part of what was missing.
+  for (let step = 0; step < 6; step++) {
+    const seen = axes.map(({ axis }) => seenAlong(axis, box, back, middle, lens.isPerspective))
+    const filled = Math.max(...axes.map(({ room }, i) => (seen[i][1] - seen[i][0]) / room))
+    for (const [i, { axis, wanted }] of axes.entries()) {
+      middle.addScaledVector(axis, ((seen[i][0] + seen[i][1]) / 2 - wanted) * back.length())
+    }
+    if (isSheet && filled > 0) back.multiplyScalar(filled)
+    else if (filled > FILLED) back.multiplyScalar(filled / FILLED)
+  }
   return { position: back.add(middle), target: middle }
+}
+
+/** Between which places a view shows the box, from its middle and in shares of the distance. */
+function seenAlong(
+  axis: Vector3,
+  { min, max }: Box3,
+  back: Vector3,
+  target: Vector3,
+  isPerspective: boolean,
+): [number, number] {
+  const distance = back.length()
+  const places = Array.from({ length: 8 }, (_, corner) => {
+    const way = new Vector3(
+      corner & 1 ? max.x : min.x,
+      corner & 2 ? max.y : min.y,
+      corner & 4 ? max.z : min.z,
+    ).sub(target)
+    return way.dot(axis) / (isPerspective ? distance - way.dot(back) / distance : distance)
+  })
+  return [Math.min(...places), Math.max(...places)]
 }

@@ -1,4 +1,8 @@
 import type { Viewer3D } from '../../core/Viewer3D'
+import { WHOLE_VIEW } from '../../navigation/fitBox'
+
+/** Of the view: as much is free as long as no panel takes a half or a side. */
+const BESIDE_TOOLBAR = 0.75
 
 /** What lies in the middle of the view, under the crosshair. */
 export function aimedObject({ impl }: Viewer3D) {
@@ -35,5 +39,7 @@ export function markWhole({ impl }: Viewer3D, node: number, on: boolean): void {
  * stays.
  */
 export function showBesidePanels(viewer: Viewer3D): void {
-  if (viewer.impl.isFileViewShown() && viewer.navigation.freePart()) viewer.fitToView()
+  const { left, right, top, bottom } = viewer.navigation.freePart() ?? WHOLE_VIEW
+  const isCovered = (right - left) * (bottom - top) < BESIDE_TOOLBAR
+  if (isCovered && viewer.impl.isFileViewShown()) viewer.fitToView()
 }

@@ -438,6 +438,16 @@ test('panels stay inside the viewer and above its toolbar', async () => {
   expect(panel.container.getBoundingClientRect().bottom).toBe(toolbar.getBoundingClientRect().top)
 })
 
+/** Pixels that are free between the model and the viewer's upper edge, and between it and something below. */
+function freeAround(below: HTMLElement): [number, number] {
+  const box = viewer.impl.getFitBounds(true)
+  const heights = [0, 1, 2, 3, 4, 5, 6, 7].map((corner) => {
+    const share = new Vector3(corner & 1, (corner >> 1) & 1, corner >> 2)
+    return viewer.worldToClient(box.getSize(new Vector3()).multiply(share).add(box.min)).y
+  })
+  return [Math.min(...heights), below.offsetTop - Math.max(...heights)]
+}
+
 test('on a phone the model goes beside an open panel, and turns about its own middle', async () => {
   page.style.width = '375px'
   viewer.resize()
@@ -447,9 +457,34 @@ test('on a phone the model goes beside an open panel, and turns about its own mi
   await settled(viewer)
   const middle = viewer.impl.getFitBounds(true).getCenter(new Vector3())
   expect(viewer.navigation.getPivotPoint().distanceTo(middle)).toBeLessThan(0.01)
-  const panel = viewer.modelstructure?.container as HTMLElement
-  expect(viewer.worldToClient(middle).y).toBeCloseTo(panel.offsetTop / 2, -1)
+  const [above, below] = freeAround(viewer.modelstructure?.container as HTMLElement)
+  expect(Math.abs(above - below)).toBeLessThan(3)
 })
+
+test.each(['house.vkt', 'officePlan/floor.q2d'])(
+  'all of %s is seen above the toolbar, in any viewer',
+  async (file) => {
+    await load(file)
+    for (const [width, height] of [
+      [900, 600],
+      [700, 375],
+      [375, 600],
+    ]) {
+      Object.assign(page.style, { width: `${width}px`, height: `${height}px` })
+      const turned = heard(viewer, 'viewerResize')
+      viewer.resize()
+      await turned
+      const toolbar = viewer.toolbar?.container as HTMLElement
+      // A building opens as its file says.
+      if (viewer.impl.is2d) expect(Math.min(...freeAround(toolbar))).toBeGreaterThan(-1)
+      viewer.fitToView()
+      await settled(viewer)
+      const [above, below] = freeAround(toolbar)
+      expect(above).toBeGreaterThan(-1)
+      expect(Math.abs(above - below)).toBeLessThan(3)
+    }
+  },
+)
 
 test('two fingers that land on the toolbar don’t zoom the page', async () => {
   viewer.createUI('3d')

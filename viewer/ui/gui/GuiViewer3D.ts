@@ -44,13 +44,7 @@ import type { DockingPanel } from '../widgets/DockingPanel'
 import { ProgressBar } from '../widgets/ProgressBar'
 import { addStatisticsRow, STATISTICS, Statistics } from './debugMenu'
 import { closeOne } from './escapeChain'
-import {
-  freeBesidePanels,
-  fullscreenIcon,
-  keepPanelsInside,
-  type PanelArea,
-  showButtonsThatFit,
-} from './layout'
+import { freePart, fullscreenIcon, keepPanelsInside, type PanelArea, showButtonsThatFit } from './layout'
 import { addDivider, addOptionList, addOptionToggle, type SavedRow } from './menuRows'
 import { OpenMenu } from './OpenMenu'
 import { setPanel, showInButton } from './panelSlots'
@@ -138,7 +132,7 @@ export class GuiViewer3D extends Viewer3D {
   override initialize(): 0 | ErrorCode {
     const failure = super.initialize()
     if (failure) return failure
-    this.navigation.freePart = () => freeBesidePanels(this)
+    this.navigation.freePart = () => freePart(this)
     const borrowing = new HotGestureTool(this)
     this.life.tool(borrowing)
     this.toolController.activateTool(borrowing.getName())

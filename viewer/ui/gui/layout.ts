@@ -75,10 +75,11 @@ export function keepPanelsInside(gui: GuiViewer3D, panels: DockingPanel[], area:
   }
 }
 
-/** What panels leave of the view where they take much of it. None while that is all or too little. */
-export function freeBesidePanels({ container, dockingPanels }: GuiViewer3D): ViewPart | null {
+/** What the toolbar leaves of the view, and panels where they take much of it. None while that is too little. */
+export function freePart({ container, dockingPanels, toolbar }: GuiViewer3D): ViewPart | null {
   const area = container.getBoundingClientRect()
-  const free = { left: 0, right: 1, top: 0, bottom: 1 }
+  const bar = toolbar?.container.getBoundingClientRect()
+  const free = { left: 0, right: 1, top: 0, bottom: bar?.height ? (bar.top - area.top) / area.height : 1 }
   for (const panel of dockingPanels) {
     if (!panel.isVisible()) continue
     const { left, right, top, bottom } = panel.container.getBoundingClientRect()
@@ -87,12 +88,12 @@ export function freeBesidePanels({ container, dockingPanels }: GuiViewer3D): Vie
       if (before > behind) free.right = Math.min(free.right, before / area.width)
       else free.left = Math.max(free.left, 1 - behind / area.width)
     } else if (panel.isSheet()) {
-      if (top > area.top) free.bottom = (top - area.top) / area.height
+      if (top > area.top) free.bottom = Math.min(free.bottom, (top - area.top) / area.height)
       else free.top = (bottom - area.top) / area.height
     }
   }
   const [width, height] = [free.right - free.left, free.bottom - free.top]
-  return width * height < 1 && Math.min(width, height) > LEAST_SHARE ? free : null
+  return Math.min(width, height) > LEAST_SHARE ? free : null
 }
 
 /** What the next click on the full-screen button does. */
