@@ -162,6 +162,7 @@ test('what each input does', async () => {
   const steps: [what: string, act: () => Promise<unknown>, state: unknown[]][] = [
     ['a click on nothing', () => click(SKY), NOTHING],
     ['a click on a corner', () => click(LOW()), FIRST],
+    ['a click on nothing after it', () => click(SKY), FIRST],
     ['a movement', () => mouse.move(...HIGH()), FIRST],
     ['a click on the other', () => click(HIGH()), BOTH],
     ['a movement after it', () => mouse.move(...SKY), BOTH],
