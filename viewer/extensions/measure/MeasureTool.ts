@@ -1,7 +1,6 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
-import type { RenderModel } from '../../scene/RenderModel'
 import { MODEL_ROOT_LOADED_EVENT, MODEL_UNLOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
 import { MEASURE } from '../../tools/ToolStack'
@@ -258,12 +257,10 @@ export class MeasureTool extends MeasuredPair implements Tool {
   isolateMeasurement(): void {
     const { first, second } = this
     if (first?.node === undefined || second?.node === undefined) return
-    const { visibilityManager } = this.viewer.impl
-    for (const model of this.buildings()) {
-      const nodes = [first, second].flatMap((pick) => (pick.model === model ? (pick.node ?? []) : []))
-      if (nodes.length > 0) visibilityManager.isolate(nodes, model)
-      else visibilityManager.hide(model.getRootId(), model)
-    }
+    this.viewer.impl.visibilityManager.isolateAmongAll([
+      { model: first.model, selection: [first.node] },
+      { model: second.model, selection: [second.node] },
+    ])
     this.hasIsolated = true
   }
 
@@ -271,12 +268,10 @@ export class MeasureTool extends MeasuredPair implements Tool {
   clearIsolate(): void {
     if (!this.hasIsolated) return
     this.hasIsolated = false
-    for (const model of this.buildings()) this.viewer.impl.visibilityManager.isolate(null, model)
-  }
-
-  private buildings(): RenderModel[] {
-    const models = this.viewer.impl.modelQueue().getModels()
-    return models.filter((model) => !model.is2d())
+    const { impl } = this.viewer
+    for (const model of impl.modelQueue().getModels()) {
+      if (!model.is2d()) impl.visibilityManager.isolate(null, model)
+    }
   }
 
   // --- Input --------------------------------------------------------------------------------------------------

@@ -112,7 +112,7 @@ export class Statistics {
   }
 
   private refresh(message: string): void {
-    const model = this.gui.impl.modelQueue().getModels()[0]
+    const model = this.gui.impl.model
     const lines = [`# ${message}`]
     if (model && this.panel) {
       const geometries = model.getGeometryList()
