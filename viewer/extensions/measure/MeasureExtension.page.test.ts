@@ -8,7 +8,7 @@ import { setLanguage } from '../../foundation/i18n'
 import { type Box3, Matrix4, Vector3 } from '../../foundation/three'
 import type { GuiViewer3D } from '../../full'
 import type { RenderModel } from '../../scene/RenderModel'
-import type { ToolGestureEvent } from '../../tools/ToolInterface'
+import type { ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
 import { SNAPPER } from '../../tools/ToolStack'
 import type { MeasureExtension } from './MeasureExtension'
 import type { MeasureTool } from './MeasureTool'
@@ -99,13 +99,16 @@ test('two clicks on corners give their distance, in the unit, precision and lang
   await setLanguage('en')
 })
 
-test('a finger that lands beside a corner catches it, also from the sky', () => {
+test.each([
+  ['a finger', 6, (snapper: Snapper, place: object) => snapper.snapTap(place as ToolGestureEvent)],
+  ['a mouse', 4, (snapper: Snapper, place: object) => snapper.handleMouseMove(place as ToolMouseEvent)],
+])('%s beside a corner catches it, also from the sky', (_, pixels, point) => {
   const snapper = viewer.toolController.getTool(SNAPPER) as unknown as Snapper
   for (const corner of [inBlock(0, 0, 0), inBlock(0, 0, 4), inBlock(0, 3, 4), inBlock(2, 3, 4)]) {
     const { x, y } = viewer.impl.worldToClient(corner)
     for (let i = 0; i < 16; i++) {
-      const [dx, dy] = [Math.cos, Math.sin].map((part) => 6 * part((i * Math.PI) / 8))
-      snapper.snapTap({ canvasX: x + dx, canvasY: y + dy } as ToolGestureEvent)
+      const [dx, dy] = [Math.cos, Math.sin].map((part) => pixels * part((i * Math.PI) / 8))
+      point(snapper, { canvasX: x + dx, canvasY: y + dy })
       expect(snapper.getVertex()?.distanceTo(corner), `${dx}, ${dy}`).toBeLessThan(1e-4)
     }
   }

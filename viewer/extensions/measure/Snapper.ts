@@ -31,11 +31,12 @@ const EDGE = 2.5
 /** Device pixels within which a mouse snaps, and CSS pixels within which a finger does. */
 const POINTER_REACH = 10
 const FINGER_REACH = 20
-/** CSS pixels from a tap to the places where a building is asked for corners, too. */
-const AROUND_FINGER = [
-  [0, 0],
-  ...Array.from({ length: 12 }, (_, i) => [Math.cos, Math.sin].map((part) => 10 * part((i * Math.PI) / 6))),
-]
+/** The places at half the reach where a building is asked, too. */
+const AROUND = Array.from({ length: 12 }, (_, i) =>
+  [Math.cos, Math.sin].map((part) => part((i * Math.PI) / 6) / 2),
+)
+
+type Corner = Snap & { geometry: Vector3 }
 
 /**
  * Finds what the pointer is on, and shows it in green. Takes no input away: the tool below sees each event with what
@@ -190,17 +191,9 @@ export class Snapper implements Tool {
     return false
   }
 
-  /**
-   * Whoever wants to pick by touch hands the tap over: fingers don't move before they tap. The corner of a building that
-   * somebody aims at may belong to another part than the one under the finger, or stand out against the sky.
-   */
-  snapTap({ canvasX: x, canvasY: y }: ToolGestureEvent): void {
-    const places = this.viewer.impl.is2d ? [[0, 0]] : AROUND_FINGER
-    const found = places.map(([dx, dy]) => this.find(x + dx, y + dy, FINGER_REACH))
-    const inReach = found.filter(
-      (snap) => snap && this.pixelsFrom(snap, x, y) < FINGER_REACH && this.isSeen(snap),
-    )
-    this.show(this.nearestCorner(inReach, x, y) ?? found.find(Boolean) ?? null)
+  /** Whoever wants to pick by touch hands the tap over: fingers don't move before they tap. */
+  snapTap({ canvasX, canvasY }: ToolGestureEvent): void {
+    this.show(this.find(canvasX, canvasY, FINGER_REACH))
   }
 
   clearOverlay(): void {
@@ -208,39 +201,45 @@ export class Snapper implements Tool {
     this.marks?.empty()
   }
 
+  /** What is drawn lies over the floor that it shows. */
   private find(x: number, y: number, pixels: number): Snap | null {
     const { impl } = this.viewer
     const point = impl.clientToViewport(x, y)
     const hit = impl.is2d ? null : impl.snappingHitTestViewport(point, false)
     const sheets = impl.sheetsAt(point, hit).map((sheet) => this.findOnSheet(sheet, pixels))
-    const found = [...sheets, hit && this.buildings.find(hit, this.reachAt(hit, pixels))]
-    // What is drawn lies over the floor that it shows.
-    return this.nearestCorner(found, x, y) ?? found.find(Boolean) ?? null
+    const found = impl.is2d ? sheets : [...sheets, this.findOnBuildings(hit, x, y, pixels)]
+    return this.cornersFrom(found, x, y)[0]?.snap ?? found.find(Boolean) ?? null
   }
 
-  private nearestCorner(found: (Snap | null)[], x: number, y: number): Snap | null {
-    let nearest: Snap | null = null
-    let least = Number.POSITIVE_INFINITY
-    for (const snap of found) {
-      const distance = snap ? this.pixelsFrom(snap, x, y) : least
-      if (distance >= least) continue
-      least = distance
-      nearest = snap
-    }
-    return nearest
+  /** The corner that somebody aims at may belong to another part than the one that was hit, or stand against the sky. */
+  private findOnBuildings(hit: HitRecord | null, x: number, y: number, pixels: number): Snap | null {
+    const { impl } = this.viewer
+    const snapTo = (one: HitRecord | null) => one && this.buildings.find(one, this.reachAt(one, pixels))
+    const around = AROUND.map(([dx, dy]) =>
+      snapTo(impl.snappingHitTestViewport(impl.clientToViewport(x + dx * pixels, y + dy * pixels), false)),
+    )
+    const here = snapTo(hit)
+    const corner = this.cornersFrom([here, ...around], x, y).find(
+      ({ snap, distance }) => distance < pixels && this.isSeen(snap),
+    )
+    // Only what the pointer is on can be a face.
+    return corner?.snap ?? here ?? around.find((snap) => snap && !isFace(snap.kind)) ?? null
   }
 
-  /** Of a corner. Everything else is infinitely far away. */
-  private pixelsFrom({ geometry }: Snap, x: number, y: number): number {
-    if (!(geometry instanceof Vector3)) return Number.POSITIVE_INFINITY
-    const place = this.viewer.impl.worldToClient(geometry)
-    return Math.hypot(place.x - x, place.y - y)
+  /** The nearest first, by pixels from a point of the canvas. */
+  private cornersFrom(found: (Snap | null)[], x: number, y: number): { snap: Corner; distance: number }[] {
+    return found
+      .filter((snap): snap is Corner => snap?.geometry instanceof Vector3)
+      .map((snap) => {
+        const place = this.viewer.impl.worldToClient(snap.geometry)
+        return { snap, distance: Math.hypot(place.x - x, place.y - y) }
+      })
+      .sort((a, b) => a.distance - b.distance)
   }
 
   /** Whether nothing stands before a corner. */
-  private isSeen({ geometry }: Snap): boolean {
+  private isSeen({ geometry }: Corner): boolean {
     const { impl } = this.viewer
-    if (impl.is2d || !(geometry instanceof Vector3)) return true
     const { x, y } = impl.worldToClient(geometry)
     const hit = impl.castRay(x, y)
     const eye = impl.viewportToRay(impl.clientToViewport(x, y)).origin
