@@ -93,8 +93,7 @@ export class EngineModels {
     engine.ground.forgetBatches()
     const left = engine.modelQueue().getModels()
     engine.model = mainModel(left) ?? null
-    // The next model comes in one piece.
-    if (!engine.model) engine.explode(0)
+    if (!engine.model) engine.forgetExplodeScale()
     kind.leave(
       model,
       left.filter((other) => engine.kindOf(other) === kind),

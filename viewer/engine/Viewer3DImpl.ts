@@ -523,6 +523,10 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     return this.explodeScale
   }
 
+  forgetExplodeScale(): void {
+    this.explodeScale = 0
+  }
+
   private moveExploded(): void {
     this.queue.explode(this.explodeScale)
     this.sceneUpdated(true)

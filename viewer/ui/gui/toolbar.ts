@@ -1,7 +1,7 @@
 import type { Belongings } from '../../core/Belongings'
 import { element } from '../../foundation/dom'
 import { runtime } from '../../foundation/runtime'
-import { EXPLODE_CHANGE_EVENT } from '../../shared/eventNames'
+import { EXPLODE_CHANGE_EVENT, MODEL_UNLOADED_EVENT } from '../../shared/eventNames'
 import { Button } from '../toolbar/Button'
 import { ControlGroup } from '../toolbar/ControlGroup'
 import { RadioButtonGroup } from '../toolbar/RadioButtonGroup'
@@ -59,7 +59,7 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
   const follow = () => {
     slider.value = String(gui.impl.getExplodeScale())
   }
-  own.listen(EXPLODE_CHANGE_EVENT, follow)
+  for (const type of [EXPLODE_CHANGE_EVENT, MODEL_UNLOADED_EVENT]) own.listen(type, follow)
   follow()
   const explode = () => gui.explode(Number(slider.value))
   slider.addEventListener('input', explode)
