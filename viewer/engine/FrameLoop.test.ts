@@ -388,6 +388,20 @@ test('among buildings, layers of a few millimetres stay apart where the user loo
   expect(depthStep(5)).toBeLessThan(0.0002)
 })
 
+test('inside a building the near plane goes ahead as far as there is nothing', () => {
+  const { engine, frame } = engineWithModel()
+  const nearAt = (y: number) => {
+    engine.camera.position.set(20, y, 0)
+    engine.camera.target.set(20, y, 10)
+    engine.syncCamera()
+    frame()
+    return engine.camera.near
+  }
+  expect(engine.modelQueue().distanceTo(new Vector3(20, 4.5, 0))).toBe(4)
+  expect(nearAt(4.5)).toBeCloseTo(1)
+  expect(nearAt(0)).toBeLessThan(0.05)
+})
+
 test('what is wider than the models, as the plane of a section, leaves the depth steps fine', () => {
   const { engine, frame } = engineWithModel()
   const { x, y, z } = engine.getVisibleBounds().getSize(new Vector3()).multiplyScalar(1.5)

@@ -264,7 +264,8 @@ export class FrameLoop {
     if (!engine.model) return
     const visible = engine.getVisibleBounds(true, this.overlayDirty)
     if (visible.isEmpty()) return
-    fitClipPlanes(camera, engine.getVisibleBounds(true), visible, engine.ground.hasReflection())
+    const free = camera.isPerspective ? engine.modelQueue().distanceTo(camera.position) : 0
+    fitClipPlanes(camera, engine.getVisibleBounds(true), visible, engine.ground.hasReflection(), free)
     const { deviceWidth = 0, deviceHeight = 0 } = engine.renderer().settings
     // A drawing is a surface too, whose scale counts where one looks.
     const sheet = engine.model.is2d() ? new Vector4(0, 0, 1, -visible.max.z) : undefined

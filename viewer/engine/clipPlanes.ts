@@ -1,4 +1,5 @@
 import { Box3, MathUtils, Matrix4, Vector3, type Vector4 } from '../foundation/three'
+import { halfHeight } from '../navigation/lens'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 
 const view = new Matrix4()
@@ -9,13 +10,14 @@ const direction = new Vector3()
 
 /**
  * Fits the camera's near and far planes to the models, with their image in the ground where they have one, and to all
- * that is on screen.
+ * that is on screen. `free`: no part comes nearer to the camera.
  */
 export function fitClipPlanes(
   camera: UnifiedCamera,
   models: Box3,
   visible: Box3,
   hasReflection: boolean,
+  free: number,
 ): void {
   box.copy(models)
   if (hasReflection) addMirrorImage(box, camera.worldup)
@@ -23,7 +25,10 @@ export function fitClipPlanes(
   view.copy(camera.matrix).invert()
   whole.copy(visible).applyMatrix4(view)
   const focus = camera.position.distanceTo(camera.target)
-  Object.assign(camera, clipPlanes(box.applyMatrix4(view), camera.isPerspective, focus, whole))
+  // In the corners of the picture, what is so far away lies less deep.
+  const slope = halfHeight(camera.fov)
+  const depth = free / Math.hypot(1, slope, slope * camera.aspect)
+  Object.assign(camera, clipPlanes(box.applyMatrix4(view), camera.isPerspective, focus, whole, depth))
   camera.updateProjectionMatrix()
 }
 
@@ -39,13 +44,14 @@ function addMirrorImage(box: Box3, up: Vector3): void {
 /**
  * Planes close around the models' box in the camera's own space, where it looks along -z; with room for a ground
  * shadow. The plane of a section is far larger than the models, casts none, and only has to fit in. `focus`: how far
- * away the user looks.
+ * away the user looks. `free`: a depth before which there is no part.
  */
 export function clipPlanes(
   { min, max }: Box3,
   isPerspective: boolean,
   focus: number,
   whole = new Box3(min, max),
+  free = 0,
 ): { near: number; far: number } {
   const margin = 0.00001 * (whole.max.z - whole.min.z)
   const room = 0.5 * (max.y - min.y)
@@ -55,6 +61,8 @@ export function clipPlanes(
   if (isPerspective) {
     const range = Math.abs(far - near)
     near = Math.max(near, Math.min(1, range * 0.0001), Math.min(focus / 500, range * 0.001))
+    // Marks and handles may be nearer than all parts.
+    near = Math.max(near, Math.min(focus / 10, free))
   }
   // With all of it behind the eye, taps there must still have a direction.
   return { near, far: Math.max(far, isPerspective ? 2 * near : near) }

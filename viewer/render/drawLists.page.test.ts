@@ -264,6 +264,48 @@ test('a pane that has faded away leaves nothing, whatever is drawn with it', () 
   expect(differing).toEqual([-1, -1])
 })
 
+test.each([false, true])(
+  'of faces in one plane the same one always shows, with calls of their own: %s',
+  (isStreamed) => {
+    renderer = makeRenderer('webgl2', SIZE)
+    const beams = [-4, -2, 0, 2, 4]
+    const board = new Matrix4().makeScale(10, 1, 1)
+    const ends = beams.map((x) => new Matrix4().makeTranslation(x, 0, -2).scale(new Vector3(0.8, 0.9, 5)))
+    const model = makeWholeModel([board, ...ends].map((matrix) => ({ matrix })))
+    const frags = model.getFragmentList()
+    const paints = [paint(false), paint(false)]
+    const geometry = Object.assign(packedCube(), { streamingDraw: isStreamed })
+    model.getGeometryList().addGeometry(geometry)
+    for (const fragId of [board, ...ends].keys()) {
+      const material = Math.min(fragId, 1)
+      frags.setMesh(fragId, { geometry, material: paints[material] })
+      frags.fragments.materials[fragId] = material
+    }
+    const camera = new PerspectiveCamera(50, 1, 1, 100)
+    const seen = new Set<boolean>()
+    for (let view = 0; view < 30; view++) {
+      camera.position.set(-1 + view * 0.07, 0.5 - view * 0.03, 13)
+      camera.lookAt(0, 0, 0)
+      camera.updateMatrixWorld()
+      const [, ids] = pictureOf(model, camera)
+      for (const x of beams) {
+        for (const [dx, dy] of [
+          [0, 0],
+          [-0.2, 0.2],
+          [0.2, 0.2],
+          [0.2, -0.2],
+          [-0.2, -0.2],
+        ]) {
+          const at = new Vector3(x + dx, dy, 0.5).project(camera)
+          const [column, row] = [at.x, at.y].map((place) => Math.floor(((place + 1) / 2) * SIZE))
+          seen.add(ids[4 * (row * SIZE + column)] === frags.getDbId(0))
+        }
+      }
+    }
+    expect(seen.size).toBe(1)
+  },
+)
+
 test('a change of one part is no matter of the others', () => {
   renderer = makeRenderer('webgl2', SIZE)
   const model = modelOf([paint(true), paint(false)], false)

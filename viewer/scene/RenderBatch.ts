@@ -1,5 +1,5 @@
-import { Box3, type Mesh } from '../foundation/three'
-import { addBox, clearBox, readBox, writeBox } from '../shared/flatBoxes'
+import { Box3, type Mesh, type Vector3 } from '../foundation/three'
+import { addBox, clearBox, distanceToBox, readBox, writeBox } from '../shared/flatBoxes'
 import type { FragmentList } from './FragmentList'
 import { type FrustumIntersector, OUTSIDE } from './FrustumIntersector'
 import {
@@ -287,6 +287,30 @@ export class RenderBatch {
       const mesh = this.frags.getVizmesh(fragId)
       if (mesh) VBIntersector.rayCast(mesh, ray, hits)
     }, MESH_VISIBLE)
+  }
+
+  /** How far its boxes are from a point. */
+  distanceTo(point: Vector3): number {
+    const { boundingBox, boundingBoxHidden } = this
+    return Math.min(boundingBox.distanceToPoint(point), boundingBoxHidden.distanceToPoint(point))
+  }
+
+  /** The same for the box of the nearest fragment, ghosts among them. */
+  distanceToNearest(point: Vector3): number {
+    const { vizflags, boxes } = this.frags
+    const order = this.getIndices()
+    let nearest = Infinity
+    for (let i = this.start; i < this.lastItem; i++) {
+      const fragId = order[i]
+      const flags = vizflags[fragId]
+      if ((flags & MESH_OFF) !== 0) continue
+      const isMoved = (flags & MESH_MOVED) !== 0
+      const distance = isMoved
+        ? this.boxOf(fragId).distanceToPoint(point)
+        : distanceToBox(boxes, fragId * 6, point)
+      if (distance < nearest) nearest = distance
+    }
+    return nearest
   }
 
   private boxOf(fragId: number): Box3 {

@@ -104,6 +104,21 @@ export class RenderScene {
     return this.union
   }
 
+  /** No part comes nearer to the point. 0 within the box of one, and Infinity where there is none. */
+  distanceTo(point: Vector3): number {
+    const batches = this.models.flatMap((model) => model.getGeomScenes())
+    const distances = batches.map((batch) => batch?.distanceTo(point) ?? Infinity)
+    // With the nearest one known, few others are worth a look.
+    const first = distances.indexOf(Math.min(...distances))
+    let nearest = batches[first]?.distanceToNearest(point) ?? Infinity
+    batches.forEach((batch, i) => {
+      if (batch && i !== first && distances[i] < nearest) {
+        nearest = Math.min(nearest, batch.distanceToNearest(point))
+      }
+    })
+    return nearest
+  }
+
   /** The nearest hit of all models. Lines are hit only within the given reach. */
   rayIntersect(
     position: Vector3,

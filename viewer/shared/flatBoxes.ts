@@ -1,4 +1,4 @@
-import type { Box3Record, PlaneRecord } from './vectors'
+import type { Box3Record, PlaneRecord, Vector3Record } from './vectors'
 
 /** Boxes as six numbers in a flat array: min x, y, z, max x, y, z. `at` is where a box begins. */
 
@@ -47,6 +47,14 @@ export function addPoint(boxes: FlatBoxes, at: number, points: Float32Array, poi
     if (value < boxes[at + i]) boxes[at + i] = value
     if (value > boxes[at + 3 + i]) boxes[at + 3 + i] = value
   }
+}
+
+/** How far a point is from the box; 0 within it. */
+export function distanceToBox(boxes: FlatBoxes, at: number, { x, y, z }: Vector3Record): number {
+  const dx = Math.max(boxes[at] - x, x - boxes[at + 3], 0)
+  const dy = Math.max(boxes[at + 1] - y, y - boxes[at + 4], 0)
+  const dz = Math.max(boxes[at + 2] - z, z - boxes[at + 5], 0)
+  return Math.sqrt(dx * dx + dy * dy + dz * dz)
 }
 
 /** The numbers of all boxes that a plane crosses, or misses by no more than `slack`. Its normal has length 1. */

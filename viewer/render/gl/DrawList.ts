@@ -3,6 +3,7 @@ import type { ViewerMaterial } from '../ViewerMaterial'
 import type { BatchParts } from './BatchParts'
 import { chooseMaterial } from './chooseMaterial'
 import { FragmentRun } from './FragmentRun'
+import { layerOf } from './layers'
 import type { MeshRange } from './MeshBuffer'
 import { isShared } from './ModelMeshes'
 import { normalsOf } from './normalsOf'
@@ -21,6 +22,7 @@ export class DrawList {
   private call: PartCall | null = null
   private range!: MeshRange
   private paint = 0
+  private layer = 0
   private position = 0
   private geometryId = 0
   private materialId = 0
@@ -60,7 +62,7 @@ export class DrawList {
     if (isNext && !this.call?.isBackFirst) {
       this.call?.repeat()
     } else if (isAlike && !this.call?.isFull) {
-      this.call?.add(this.range, this.paint, position, isTurned)
+      this.call?.add(this.range, this.paint, this.layer, position, isTurned)
     } else {
       this.geometryId = geomids[fragId]
       this.materialId = materialids[fragId]
@@ -91,7 +93,8 @@ export class DrawList {
     }
     this.range = meshes.rangeOf(geometry)
     const call = this.callFor(firstOpen, material, normals)
-    call.add(this.range, this.paint, position, isTurned)
+    this.layer = layerOf(frags, fragId)
+    call.add(this.range, this.paint, this.layer, position, isTurned)
     if (!isAlone) this.call = call
   }
 

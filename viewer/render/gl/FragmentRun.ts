@@ -1,6 +1,7 @@
 import { Matrix4 } from '../../foundation/three'
 import type { FragmentList } from '../../scene/FragmentList'
 import type { ViewerMaterial } from '../ViewerMaterial'
+import { layerOf } from './layers'
 import type { Objects } from './Objects'
 import type { Normals } from './programHeaders'
 import type { Pass, Shape } from './Surfaces'
@@ -30,7 +31,9 @@ export class FragmentRun implements Shape {
       const geometry = frags.getGeometry(fragId)
       if (!geometry) continue
       frags.getWorldMatrix(fragId, world)
-      this.objects.draw(pass, geometry, world, frags.getDbId(fragId))
+      // Lines lie over the surfaces that they belong to, and a drawing's meshes over each other in their order.
+      const layer = geometry.isLines || geometry.is2d ? 0 : layerOf(frags, fragId)
+      this.objects.draw(pass, geometry, world, frags.getDbId(fragId), layer)
     }
   }
 }

@@ -3,6 +3,7 @@ import type { DrawRange, JovBufferGeometry } from '../../scene/JovBufferGeometry
 import { edgesOf } from './edgesOf'
 import type { GeometryBuffers } from './GeometryBuffers'
 import type { GlState } from './GlState'
+import { LAYER_DEPTH } from './layers'
 import { piecesInView } from './piecesInView'
 import { place } from './place'
 import type { Pass } from './Surfaces'
@@ -21,19 +22,21 @@ export class Objects {
   ) {}
 
   /**
-   * `mode` is what the vertices make: `TRIANGLES` or the like. In a geometry of lines they are pairs anyway. Without a
-   * `range` all is drawn, but for the pieces of a drawing that are out of view.
+   * `layer` counts where faces coincide. `mode` is what the vertices make: `TRIANGLES` or the like; in a geometry of
+   * lines they are pairs anyway. Without a `range` all is drawn, but for the pieces of a drawing that are out of view.
    */
   draw(
     { program, sides, uvChannel, isWireframe }: Pass,
     geometry: JovBufferGeometry,
     world: Matrix4,
     dbId: number,
+    layer = 0,
     mode: number = this.gl.TRIANGLES,
     range?: DrawRange,
   ): void {
     const { gl, modelView } = this
     const isTurned = place(this.view.toCamera.elements, world.elements, modelView)
+    modelView[15] -= layer * LAYER_DEPTH
     gl.uniformMatrix4fv(program.modelViewMatrix, false, modelView)
     if (program.modelMatrix) {
       this.world.set(world.elements)

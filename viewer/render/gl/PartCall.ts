@@ -9,6 +9,9 @@ import type { Normals } from './programHeaders'
 import { type Pass, type Shape, showsBackFirst } from './Surfaces'
 import type { View } from './View'
 
+/** A bit of a run, beside its first part and its paint. */
+const IS_BACK = 1 << 24
+
 /**
  * Parts of a batch that one call draws, in runs. A run is one or more parts that follow each other in the batch, with
  * the same mesh and the same material.
@@ -62,10 +65,11 @@ export class PartCall implements Shape {
     return hasRoom && isPlain(material) && areAlike(material, paints[0]) ? this.addPaint(material) : -1
   }
 
-  /** Draws the part at a position of the batch. */
-  add(range: MeshRange, paint: number, position: number, isTurned: boolean): void {
-    if (this.isBackFirst) this.addRun(range, paint, position, !isTurned, true)
-    this.addRun(range, paint, position, isTurned, false)
+  /** Draws the part at a position of the batch. Where faces coincide, that of the lowest layer shows. */
+  add(range: MeshRange, paint: number, layer: number, position: number, isTurned: boolean): void {
+    const run = position | (paint << 16) | (layer << 25)
+    if (this.isBackFirst) this.addRun(range, run | IS_BACK, !isTurned)
+    this.addRun(range, run, isTurned)
   }
 
   /** The same for the next part, which has the mesh and the paint of the last one. Not when backs come first. */
@@ -109,19 +113,13 @@ export class PartCall implements Shape {
     return this.paints.push(material) - 1
   }
 
-  private addRun(
-    range: MeshRange,
-    paint: number,
-    position: number,
-    isTurned: boolean,
-    isBack: boolean,
-  ): void {
+  private addRun(range: MeshRange, run: number, isTurned: boolean): void {
     const at = this.length++
     if (at === this.counts.length) this.grow()
     this.starts[at] = isTurned ? range.buffer.turnedStart(range) : range.start
     this.counts[at] = range.geometry.ib.length
     this.copies[at] = 1
-    this.runs[at] = position | (paint << 16) | (Number(isBack) << 24)
+    this.runs[at] = run
   }
 
   private grow(): void {

@@ -53,7 +53,7 @@ export class SceneObjects implements Shape {
   draw(pass: Pass): void {
     const { object } = this
     const { matrixWorld, dbId = 0, range } = object
-    this.objects.draw(pass, this.geometry, matrixWorld, dbId, this.modeOf(object), range)
+    this.objects.draw(pass, this.geometry, matrixWorld, dbId, 0, this.modeOf(object), range)
   }
 
   private modeOf(object: Drawn): number {

@@ -8,6 +8,7 @@ import partPlacesText from '../shaders/partPlaces.glsl?raw'
 import { type MaterialMap, mapOf, type ViewerMaterial } from '../ViewerMaterial'
 import type { Device } from './Device'
 import type { Illumination } from './Illumination'
+import { LAYER_DEPTH } from './layers'
 import { PAINT_VECTORS } from './paints'
 
 /** What a geometry has in the way of normals: none, vectors or angles. */
@@ -164,7 +165,10 @@ ${normalMatrixText}
 }
 
 function partDefines({ mostRuns }: Device): string {
-  return `#define PARTS_PER_LINE ${PARTS_PER_LINE}\n#define MOST_RUNS ${mostRuns}\n`
+  return `#define PARTS_PER_LINE ${PARTS_PER_LINE}
+#define MOST_RUNS ${mostRuns}
+#define LAYER_DEPTH ${LAYER_DEPTH}
+`
 }
 
 function fragmentHeader(

@@ -3,7 +3,8 @@
 uniform highp sampler2D places;
 uniform vec3 batchOrigin;
 uniform vec3 batchFromCamera;
-// Of each run the number of its first part, then that of its paint, and whether it shows the backs of its triangles.
+// Of each run the number of its first part, then that of its paint, whether it shows the backs of its triangles, and its
+// layer.
 #ifdef HAS_DRAW_ID
 uniform highp ivec4 runs[MOST_RUNS / 4];
 #define RUN runs[gl_DrawID >> 2][gl_DrawID & 3]
@@ -16,7 +17,7 @@ flat varying highp ivec3 part;
 // From the part into the space around its batch.
 mat4 placeOfPart() {
   int run = RUN;
-  part = ivec3((run & 0xffff) + gl_InstanceID, (run >> 16) & 0xff, run >> 24);
+  part = ivec3((run & 0xffff) + gl_InstanceID, (run >> 16) & 0xff, (run >> 24) & 1);
   ivec2 at = ivec2(part.x % PARTS_PER_LINE * 3, part.x / PARTS_PER_LINE);
   vec4 a = texelFetch(places, at, 0);
   vec4 b = texelFetch(places, at + ivec2(1, 0), 0);
@@ -33,6 +34,7 @@ mat4 partToWorld() {
 mat4 partToCamera() {
   mat4 place = mat4(mat3(viewMatrix)) * placeOfPart();
   place[3].xyz += batchFromCamera;
+  place[3].w -= LAYER_DEPTH * float(RUN >> 25);
   return place;
 }
 
