@@ -161,7 +161,10 @@ export abstract class AppearanceOperations extends PickingOperations {
     }
     const before = passes()
     change()
-    this.tellOption(passes() !== before)
+    const isChange = passes() !== before
+    // Other targets are empty, those of what lies over the model, too.
+    if (isChange) this.redrawOverlays()
+    this.tellOption(isChange)
   }
 
   toggleEnvMapBackground(on: boolean): void {

@@ -80,6 +80,17 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
     [['renderOverlays', 'composeFinalFrame'], []],
   ],
   [
+    'smooth edges switched off: what lies over the model has a new target',
+    ({ engine }) => {
+      const context = engine.renderer()
+      const initPostPipeline = (sao: boolean, antialias: boolean) =>
+        Object.assign(context.settings, { sao, antialias })
+      Object.assign(context, { initPostPipeline })
+      engine.togglePostProcess(true, false)
+    },
+    [['beginScene', 'parts', 'renderOverlays', 'composeFinalFrame'], []],
+  ],
+  [
     'highlighted parts come first',
     ({ engine }) => {
       engine.model?.setHighlighted(3, true)
