@@ -25,7 +25,7 @@ const TYPES = new Map([
 /** Files that their own format doesn't pack: text, and the viewer's geometry and light. */
 const LOOSE = new Set(['.html', '.js', '.css', '.json', '.svg', '.pf', '.dds'])
 
-const APP = 'dist/app'
+export const APP = 'dist/app'
 const DEMO = 'dist/demo'
 const MODELS = 'data/models'
 /** Photos and documents of the sample projects. */

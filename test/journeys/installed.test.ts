@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright'
+import { type BrowserContext, chromium, type Page } from 'playwright'
 import { build, createServer } from 'vite'
 import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest'
-import { appFile } from '../../outside/staticFiles'
+import { APP, appFile } from '../../outside/staticFiles'
 import { findChromium } from '../../tools/chromium.mjs'
 import { version } from '../../www/manifest.json'
 import { Front } from '../fixtures/Front'
@@ -14,8 +14,30 @@ const LIST = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
 
 /** Folder of a build that calls itself version 9.9.9. */
 const newerBuild = mkdtempSync(join(tmpdir(), 'build-'))
+/** Of one whose launch page stays empty. */
+const brokenBuild = mkdtempSync(join(tmpdir(), 'build-'))
+/** Its folder `app` holds a build for this path. */
+const buildBelow = mkdtempSync(join(tmpdir(), 'build-'))
+
 beforeAll(async () => {
   vi.stubEnv('NODE_ENV', 'production')
+  await buildChanged('manifest.json', (code) => code.replace(version.name, '9.9.9'), { outDir: newerBuild })
+  const breakDown = (code: string) =>
+    code.replace('<script setup lang="ts">', '$& throw new Error("Broken")\n')
+  await buildChanged('slip.vue', breakDown, { outDir: brokenBuild })
+  await buildChanged('', (code) => code, { outDir: join(buildBelow, 'app'), base: '/app/' })
+  vi.unstubAllEnvs()
+})
+afterAll(() => {
+  for (const folder of [newerBuild, brokenBuild, buildBelow]) rmSync(folder, { recursive: true })
+})
+
+/** Builds the app with another content of one file. */
+async function buildChanged(
+  file: string,
+  change: (code: string) => string,
+  { outDir, base }: { outDir: string; base?: string },
+): Promise<void> {
   await build({
     configFile: 'vite.config.ts',
     logLevel: 'warn',
@@ -23,17 +45,15 @@ beforeAll(async () => {
     envPrefix: 'TEST_ONLY_',
     plugins: [
       {
-        name: 'newer-version',
+        name: 'changed',
         enforce: 'pre',
-        transform: (code, id) =>
-          id.endsWith('manifest.json') ? code.replace(version.name, '9.9.9') : undefined,
+        transform: (code, id) => (file && id.endsWith(file) ? change(code) : undefined),
       },
     ],
-    build: { outDir: newerBuild },
+    base,
+    build: { outDir },
   })
-  vi.unstubAllEnvs()
-})
-afterAll(() => rmSync(newerBuild, { recursive: true }))
+}
 
 async function openFront(): Promise<Front> {
   const front = new Front(inject('site'))
@@ -43,8 +63,9 @@ async function openFront(): Promise<Front> {
 }
 
 /** A phone that has kept the app, whose user works in a project with one task. */
-async function phoneWithApp() {
+async function phoneWithApp(headers: Front['headers'] = {}, standIn?: Front['standIn']) {
   const front = await openFront()
+  Object.assign(front, { headers, standIn })
   const { projectNo: projectno, members } = await servers.addProject({
     projectName: '地下室',
     members: [{ name: '高峰' }, { name: '孙丽' }],
@@ -57,6 +78,41 @@ async function phoneWithApp() {
   const browser = await phone.context().newCDPSession(phone)
   await browser.send('Network.clearBrowserCache')
   return { phone, front, projectno, members }
+}
+
+/** One whose browser can be closed. Answers what opens the app from its icon. */
+async function phoneWithIcon(front: Front): Promise<() => Promise<Page>> {
+  const folder = mkdtempSync(join(tmpdir(), 'phone-'))
+  let browser: BrowserContext | undefined
+  const openBrowser = async () => {
+    await browser?.close()
+    browser = await chromium.launchPersistentContext(folder, {
+      executablePath: findChromium(),
+      baseURL: front.address,
+    })
+    browser.setDefaultTimeout(15_000)
+    return browser.pages()[0]
+  }
+  onTestFinished(async () => {
+    await browser?.close()
+    rmSync(folder, { recursive: true })
+  })
+  const { members } = await servers.addProject({ projectName: '地下室', members: [{ name: '高峰' }] })
+  const phone = await openBrowser()
+  await enterProject(phone, members[0])
+  await phone.evaluate(() => navigator.serviceWorker.ready)
+  return async () => {
+    const phone = await openBrowser()
+    await phone.goto('/slip.html?x=4')
+    return phone
+  }
+}
+
+/** Waits for the launch page of a build. */
+async function expectStart(phone: Page, build: string): Promise<void> {
+  const [script] = /assets\/slip-[^"]+js/.exec(readFileSync(join(build, 'slip.html'), 'utf8')) ?? []
+  await phone.locator(`script[src$="${script}"]`).waitFor({ state: 'attached' })
+  await phone.getByText('您好，').waitFor()
 }
 
 async function sendTask(phone: Page): Promise<void> {
@@ -209,6 +265,85 @@ test('a start on a slow line ends with the build that the server has', async () 
   expect(newScript).toBeGreaterThan(-1)
   expect(newScript).toBeLessThan(front.asked.lastIndexOf('/slip.html'))
   await expectVersion(phone, '9.9.9')
+})
+
+test('a start from the icon never ends with a build that is old, broken or only half there', async () => {
+  const front = await openFront()
+  const start = await phoneWithIcon(front)
+  // Its pages are there before their scripts.
+  front.build = newerBuild
+  front.standIn = (path, response) => path.startsWith('/assets/') && response.writeHead(404).end()
+  let phone = await start()
+  await phone.waitForLoadState('networkidle')
+  await expectStart(phone, APP)
+  await phone.goto('/view/aboutUs.html')
+  await phone.getByText('关于我们').first().waitFor()
+
+  front.standIn = undefined
+  front.latency = 200
+  phone = await start()
+  // To look into the page counts as using it.
+  await phone.waitForEvent('load')
+  await expectStart(phone, newerBuild)
+
+  front.latency = 0
+  front.build = brokenBuild
+  const hasAll = async () => {
+    const worker = await navigator.serviceWorker.ready
+    await worker.update()
+    return !worker.installing && !!worker.waiting
+  }
+  await expect.poll(() => phone.evaluate(hasAll), { timeout: 30_000 }).toBe(true)
+  front.build = undefined
+  front.standIn = (path, response) => path === '/serviceWorker.js' && response.writeHead(404).end()
+  phone = await start()
+  expect(await phone.locator('#app > *').count()).toBe(0)
+  await expectStart(await start(), APP)
+})
+
+test.each<[what: string, headers: Front['headers'], standIn?: Front['standIn']]>([
+  [
+    'refuses a file of the viewer',
+    {},
+    (path, response) => path.startsWith('/assets/viewer-') && response.writeHead(403).end(),
+  ],
+  ['has answers that vary with everything', { vary: '*' }],
+])('a phone keeps the pages also when the server %s', async (_, headers, standIn) => {
+  const { phone, front } = await phoneWithApp(headers, standIn)
+  front.close()
+  await phone.goto('/slip.html')
+  await phone.getByRole('button', { name: '进度' }).waitFor()
+})
+
+test('a site below a path is kept, too', async () => {
+  const front = await openFront()
+  front.build = buildBelow
+  const phone = await openPhone(front.address)
+  await phone.addInitScript(() => {
+    localStorage.setItem('myData', '{}')
+    localStorage.setItem('item', '{}')
+  })
+  await phone.goto('/app/slip.html')
+  await phone.evaluate(() => navigator.serviceWorker.ready)
+  front.close()
+  await phone.goto('/app/slip.html')
+  await phone.getByRole('button', { name: '进度' }).waitFor()
+})
+
+test('what the browser has thrown away comes back with the next start', async () => {
+  const { phone, front } = await phoneWithApp()
+  const kept = async () => {
+    const [name] = await caches.keys()
+    return name ? (await (await caches.open(name)).keys()).length : 0
+  }
+  const all = await phone.evaluate(kept)
+  await phone.evaluate(async () => caches.delete((await caches.keys())[0]))
+  await phone.goto('/slip.html')
+  await expect.poll(() => phone.evaluate(kept)).toBe(all)
+  front.close()
+  await phone.goto('/slip.html')
+  await phone.getByRole('button', { name: '进度' }).tap()
+  await phone.getByRole('button', { name: '进度任务上传' }).waitFor()
 })
 
 test('a server of sources takes the place of the kept app', async () => {

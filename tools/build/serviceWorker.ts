@@ -36,8 +36,9 @@ export function serviceWorker(): Plugin {
       async handler() {
         if (!folder) return
         const { code } = await buildClassicScript(join(root, 'serviceWorker/keepApp.ts'), 'KeepApp')
-        const build = { start: `/${app.launch_path}`, ...listFiles(folder) }
-        writeFileSync(join(folder, WORKER), `const BUILD = ${JSON.stringify(build)};\n${code}`)
+        const build = { start: app.launch_path, ...listFiles(folder) }
+        // In braces, so that browsers refuse a script that was cut on its way.
+        writeFileSync(join(folder, WORKER), `{const BUILD = ${JSON.stringify(build)};\n${code}}\n`)
       },
     },
   }
@@ -49,9 +50,7 @@ function listFiles(folder: string) {
     .sort()
   const digestsOf = (kind: RegExp) =>
     Object.fromEntries(
-      files
-        .filter((file) => kind.test(file))
-        .map((file) => [`/${file}`, digest(readFileSync(join(folder, file)))]),
+      files.filter((file) => kind.test(file)).map((file) => [file, digest(readFileSync(join(folder, file)))]),
     )
   const kept = { pages: digestsOf(PAGES), viewer: digestsOf(VIEWER) }
   return { name: digest(JSON.stringify(kept)), ...kept }

@@ -9,8 +9,17 @@ const VIEWER = '/viewer/index.ts'
  * when it has nothing else to do.
  */
 export function viewerAhead(): Plugin {
+  let base = ''
+  const link = (rel: string, file: string): HtmlTagDescriptor => ({
+    tag: 'link',
+    attrs: { rel, crossorigin: true, href: base + file },
+    injectTo: 'head',
+  })
   return {
     name: 'viewer-ahead',
+    configResolved: (config) => {
+      base = config.base
+    },
     transformIndexHtml: {
       order: 'post',
       handler(_, { path, bundle = {} }) {
@@ -31,8 +40,4 @@ export function viewerAhead(): Plugin {
       },
     },
   }
-}
-
-function link(rel: string, file: string): HtmlTagDescriptor {
-  return { tag: 'link', attrs: { rel, crossorigin: true, href: `/${file}` }, injectTo: 'head' }
 }

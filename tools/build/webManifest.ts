@@ -21,15 +21,17 @@ export function webManifest(): Plugin[] {
 
 function manifestFile(): Plugin {
   let root = ''
+  let base = ''
   return {
     name: 'web-manifest',
     apply: 'build',
     configResolved: (config) => {
       root = config.root
+      base = config.base
     },
     transformIndexHtml: () => [
-      { tag: 'link', attrs: { rel: 'manifest', href: `/${MANIFEST}` }, injectTo: 'head' },
-      { tag: 'link', attrs: { rel: 'apple-touch-icon', href: `/${APPLE_ICON}` }, injectTo: 'head' },
+      { tag: 'link', attrs: { rel: 'manifest', href: base + MANIFEST }, injectTo: 'head' },
+      { tag: 'link', attrs: { rel: 'apple-touch-icon', href: base + APPLE_ICON }, injectTo: 'head' },
       // Every page begins with its header, and the status bar takes that one's colour.
       { tag: 'meta', attrs: { name: 'theme-color', content: colour(root, 'paper') }, injectTo: 'head' },
     ],

@@ -19,7 +19,16 @@ export async function startPage(page: Component, { fixedSize = false } = {}): Pr
   // Some parts of a page come when they are needed. The next tap asks for them again.
   addEventListener('vite:preloadError', () => showToast('网络连接失败'))
   await runtime.ready
-  createApp(page).mount('#app')
+  const app = createApp(page)
+  let works = true
+  app.config.errorHandler = (failure) => {
+    works = false
+    console.error(failure)
+  }
+  app.mount('#app')
+  app.config.errorHandler = undefined
+  // The phone may give it again without asking the server.
+  if (works) navigator.serviceWorker?.controller?.postMessage('The page has started')
 }
 
 /**

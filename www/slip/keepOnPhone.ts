@@ -10,8 +10,10 @@ export function keepOnPhone(): void {
   // On iPhones a page counts as loaded before its script has begun.
   if (document.readyState === 'complete') keep()
   else addEventListener('load', keep)
-  // This page came from the phone, and the server has a newer one. Whoever has begun to use it gets that next time.
+  // This page came from the phone, and the server has another one. Whoever has begun to use it gets that next time.
   phone.addEventListener('message', () => {
-    if (navigator.userActivation?.hasBeenActive === false) location.reload()
+    const [{ type }] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+    // Servers can have two builds at once, and answer with them by turns.
+    if (type !== 'reload' && navigator.userActivation?.hasBeenActive === false) location.reload()
   })
 }
