@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { capital } from '../records/kinds'
 import { runtime } from '../runtime/runtime'
 import { findOut } from './lostReply'
-import { lookAtRows, noteEntry, type SentEntry, settleEntry } from './sentEntries'
+import { changeNote, lookAtRows, noteEntry, type SentEntry } from './sentEntries'
 
 const list = capital.source
 const fields = { title: '水泥', money: '-500', time: '2026-03-09 07:05' }
@@ -81,7 +81,7 @@ test.each<[name: string, before: object[], course: Course, isStored: boolean, se
 })
 
 test('of two that are the same word for word, a row stands first for the one that the server has confirmed', async () => {
-  settleEntry(noteEntry(list, fields) as SentEntry, { fate: 'stored' })
+  changeNote(noteEntry(list, fields) as SentEntry, { fate: 'stored' })
   const lost = noteEntry(list, fields) as SentEntry
   const rows = [row(1)]
   vi.spyOn(runtime, 'get').mockImplementation(async () => ({

@@ -3,7 +3,7 @@ import { askForPage } from '../records/askForRows'
 import type { Source } from '../records/RecordKind'
 import { pause } from '../requests/untilReply'
 import { whenComingBack } from '../requests/upToDate'
-import { isNoted, lostEntries, type SentEntry, settleEntry } from './sentEntries'
+import { changeNote, isNoted, lostEntries, type SentEntry } from './sentEntries'
 
 /** Rows that are asked for at once. */
 const ROWS = 100
@@ -39,7 +39,7 @@ async function askUntilCertain(entry: SentEntry): Promise<boolean> {
       const silence = Date.now() - entry.time
       provenFrom ??= entry.time + Math.min(Math.max(2 * silence, SOONEST), LATEST)
       const isMissing = asked >= provenFrom
-      settleEntry(entry, { provenFrom, fate: isMissing ? 'missing' : 'unknown' })
+      changeNote(entry, { provenFrom, fate: isMissing ? 'missing' : 'unknown' })
       if (isMissing) return false
     }
     await pause()

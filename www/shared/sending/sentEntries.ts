@@ -28,26 +28,36 @@ const KEY = `sent ${owner}`
 const nameOf = ({ action, query }: Source) => `${action} ${JSON.stringify(query)}`
 
 const read = <Value>(key: string): Value[] => JSON.parse(sessionStorage.getItem(key) ?? '[]')
-const write = (key: string, values: unknown[]) => sessionStorage.setItem(key, JSON.stringify(values))
 
-/** Nothing when the phone has no room for it. */
-export function noteEntry(list: Source, fields: Fields): SentEntry | undefined {
-  const entry: SentEntry = { id: randomHex(8), drafts, list, fields, time: Date.now(), fate: 'unknown' }
-  const earlier = lostEntry(list)
+/** Answers whether the phone has room for it. */
+function write(key: string, values: unknown[]): boolean {
   try {
-    write(KEY, [...read<SentEntry>(KEY).filter(({ id }) => id !== earlier?.id), entry])
-    return entry
+    sessionStorage.setItem(key, JSON.stringify(values))
+    return true
   } catch {
-    return undefined
+    return false
   }
 }
 
-/** Keeps what has become known of an entry. Nothing when that is of no use any more. */
-export function settleEntry({ id }: SentEntry, known?: Partial<SentEntry>): void {
-  const entries = read<SentEntry>(KEY)
+/** Takes the place of what the same form has sent in vain. Nothing when the phone has no room for it. */
+export function noteEntry(list: Source, fields: Fields): SentEntry | undefined {
+  const entry: SentEntry = { id: randomHex(8), drafts, list, fields, time: Date.now(), fate: 'unknown' }
+  const earlier = lostEntry(list)
+  if (earlier) dropNote(earlier)
+  return write(KEY, [...read<SentEntry>(KEY), entry]) ? entry : undefined
+}
+
+export function changeNote({ id }: SentEntry, known: Partial<SentEntry>): void {
   write(
     KEY,
-    entries.flatMap((entry) => (entry.id !== id ? entry : known ? { ...entry, ...known } : [])),
+    read<SentEntry>(KEY).map((entry) => (entry.id === id ? { ...entry, ...known } : entry)),
+  )
+}
+
+export function dropNote({ id }: SentEntry): void {
+  write(
+    KEY,
+    read<SentEntry>(KEY).filter((entry) => entry.id !== id),
   )
 }
 
@@ -79,21 +89,14 @@ export function lookAtRows(list: Source, rows: Received[]): void {
   const seen = new Set(read<string>(key))
   const fresh = rows.filter(({ id }) => !seen.has(String(id)))
   if (fresh.length === 0) return
-  let entries = read<SentEntry>(KEY)
-  const count = entries.length
   for (const row of fresh) {
-    const same = entries.filter(
+    const same = read<SentEntry>(KEY).filter(
       (entry) => nameOf(entry.list) === nameOf(list) && isSameEntry(entry.fields, row),
     )
     const found = same.find(({ fate }) => fate === 'stored') ?? same[0]
     if (!found) continue
-    entries = entries.filter((entry) => entry !== found)
+    dropNote(found)
     if (found.fate !== 'stored') forgetDrafts(found.drafts)
   }
-  if (entries.length < count) write(KEY, entries)
-  try {
-    write(key, [...seen, ...fresh.map(({ id }) => String(id))])
-  } catch {
-    // The storage is full.
-  }
+  write(key, [...seen, ...fresh.map(({ id }) => String(id))])
 }
