@@ -1,13 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { commands } from 'vitest/browser'
-import { writeDrawing } from '../../test/fixtures/drawing'
+import { type DrawingDescription, writeDrawing } from '../../test/fixtures/drawing'
+import type { DrawingOp } from '../../test/fixtures/drawingOps'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { WALL } from '../../tools/buildings/office/core'
 import { CORE } from '../../tools/buildings/office/plan'
+import { letters } from '../../tools/drawings/letters'
 import { officePlan } from '../../tools/drawings/officePlan/officePlan'
 import type { Shape } from '../../tools/drawings/Sheet'
 import { Color, MathUtils, Vector3 } from '../foundation/three'
 import type { RenderModel } from '../scene/RenderModel'
+import { shapesNear } from '../scene/sheetShapes'
 import { type ShapeListener, VertexBufferReader } from '../scene/VertexBufferReader'
 import type { LayerTreeNode } from '../shared/drawing'
 import { layersIn } from './layers'
@@ -253,15 +256,20 @@ test('a saved view brings back layers, part and selection', async () => {
   expect(rounded(viewer.getState())).toBe(rounded(saved))
 })
 
+/** What the screen shows, rows from the bottom. */
+function picturePixels(): Uint8Array {
+  viewer.impl.renderer().presentBuffer()
+  const gl = viewer.impl.glrenderer().context
+  const { drawingBufferWidth: width, drawingBufferHeight: height } = gl
+  const pixels = new Uint8Array(4 * width * height)
+  gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+  return pixels
+}
+
 test('a building looks the same before and after a drawing', async () => {
   const picture = async () => {
     await settled(viewer)
-    viewer.impl.renderer().presentBuffer()
-    const gl = viewer.impl.glrenderer().context
-    const { drawingBufferWidth: width, drawingBufferHeight: height } = gl
-    const pixels = new Uint8Array(4 * width * height)
-    gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
-    return pixels
+    return picturePixels()
   }
   await loadSample(viewer, 'house')
   const before = await picture()
@@ -336,16 +344,55 @@ test('what somebody reads on a sheet keeps its size when the phone is turned', a
   }
 })
 
-test('a drawing without paper grows in view, unless somebody has asked for a part of it', async () => {
-  const lines = Array.from({ length: 20_000 }, (_, i) => [i % 200, Math.floor(i / 100)]).flat()
-  const files = writeDrawing({ ops: [{ polyline: lines }], metadata: {} })
-  for (const [name, bytes] of files) {
+/** Where the viewer finds it. */
+async function keep(drawing: DrawingDescription): Promise<string> {
+  for (const [name, bytes] of writeDrawing(drawing)) {
     const text = Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')
     await commands.writeFile(`data/pictures/sketch/${name}`, btoa(text), 'base64')
   }
+  return '/data/pictures/sketch/drawing.q2d'
+}
+
+test('a plan in survey coordinates opens in view, and looks and measures as one near the origin', async () => {
+  const pictures: Uint8Array[] = []
+  for (const [x, y] of [
+    [0, 0],
+    [9_000_000, 4_000_000],
+  ]) {
+    const at = (places: number[]) => places.map((place, i) => place + (i % 2 ? y : x))
+    const glyphs = letters('会议室', [20, 30], { size: 40 }).map(({ places, triangles }): DrawingOp => {
+      return { polytriangle: { places: at(places.flat().map(Math.round)), indices: triangles } }
+    })
+    const text: DrawingOp = { text: { string: '会议室', at: [0, 0], height: 40, glyphs } }
+    const walls = { polyline: at([0, 0, 200, 0, 200, 300, 0, 300, 0, 0]) }
+    const url = await keep({ ops: [{ objectId: 7 }, walls, { objectId: 8 }, text], metadata: {} })
+    const complete = heard(viewer, 'geometryLoaded')
+    viewer.load(url)
+    await complete
+    await settled(viewer)
+    pictures.push(picturePixels())
+    const corner = viewer.worldToClient(new Vector3(x + 200, y + 300, 0))
+    const [shape] = shapesNear(viewer.model!, [x + 200, y + 300], 0.01, () => true)
+    expect(shape).toMatchObject({
+      kind: 'line',
+      dbId: 7,
+      to: [x + 200, y + 300].map((at) => expect.closeTo(at)),
+    })
+    expect(corner.x).toBeGreaterThan(300)
+    viewer.tearDown()
+  }
+  const [near, far] = pictures
+  expect(near.some((value, i) => i % 4 === 0 && value < 50)).toBe(true)
+  const different = near.filter((value, i) => Math.abs(value - far[i]) > 8).length
+  expect(different / near.length).toBeLessThan(0.001)
+})
+
+test('a drawing without paper grows in view, unless somebody has asked for a part of it', async () => {
+  const lines = Array.from({ length: 20_000 }, (_, i) => [i % 200, Math.floor(i / 100)]).flat()
+  const url = await keep({ ops: [{ polyline: lines }], metadata: {} })
   const shownAfter = async (onSuccess: () => void) => {
     const complete = heard(viewer, 'geometryLoaded')
-    viewer.load('/data/pictures/sketch/drawing.q2d', undefined, onSuccess)
+    viewer.load(url, undefined, onSuccess)
     await complete
     await settled(viewer)
     const camera = viewer.getCamera()

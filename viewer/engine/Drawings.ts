@@ -49,7 +49,7 @@ export class Drawings implements ModelKind {
     this.before ??= this.stateNow()
     engine.setLightPreset(DefaultLightPreset2d)
     this.showBackground(dataOf(model))
-    if (!dataOf(model).paperWidth && !model.isLoadDone()) this.growing = { model, box: new Box3() }
+    if (dataOf(model).hidePaper && !model.isLoadDone()) this.growing = { model, box: new Box3() }
     engine.api.navigation.setIs2D(true)
   }
 

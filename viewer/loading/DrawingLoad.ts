@@ -1,6 +1,7 @@
 import { fetchSettings, recordAsset } from '../foundation/pageRequests'
 import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
+import { Matrix4 } from '../foundation/three'
 import type { DrawingData } from '../scene/DrawingData'
 import { meshToGeometry } from '../scene/meshToGeometry'
 import { RenderModel } from '../scene/RenderModel'
@@ -34,7 +35,9 @@ interface Failure {
 }
 
 const DAMAGED: Failure = { code: ErrorCodes.BAD_DATA, message: 'Drawing is damaged or incomplete' }
+const EMPTY: Failure = { code: ErrorCodes.BAD_DATA_NO_VIEWABLE_CONTENT, message: 'Nothing is drawn in it' }
 const NONSENSE: Failure = { code: ErrorCodes.UNKNOWN_FAILURE, message: 'Q2D download failed.' }
+const PAPER = -1
 /** Also renews the picture after so many meshes. */
 const MESHES_PER_REPAINT = 20
 
@@ -222,7 +225,8 @@ export class DrawingLoad {
     const geometry = meshToGeometry(mesh, true)
     model.getGeometryList().addGeometry(geometry)
     const info = host.setupDrawingMesh(model, geometry, { ...mesh.material, modelScale })
-    model.setFragment(fragId, { ...info, matrix: placement })
+    const matrix = new Matrix4().makeTranslation(mesh.origin.x, mesh.origin.y, 0).premultiply(placement)
+    model.setFragment(fragId, { ...info, matrix })
     // Only now: a fragment that was announced before keeps its flags, and this one had none.
     fragments.length = fragId + 1
     fragments.numLoaded++
@@ -260,10 +264,12 @@ export class DrawingLoad {
   }
 
   private complete(): void {
-    const { host, order, model, failure } = this
+    const { host, order, model } = this
     this.streamer?.terminate()
     this.parser?.terminate()
     if (!model || this.isReleased) return
+    if (isEmpty(model.getData() as DrawingData)) this.failure ??= EMPTY
+    const { failure } = this
     model.getData().loadDone = true
     model.visibleBoundsDirty = true
     this.timer.closePhase('Fragments load time: ')
@@ -273,9 +279,14 @@ export class DrawingLoad {
     this.isRunning = false
     host.onLoadComplete(model)
     if (!failure || this.isReleased) return
-    console.warn(`Some of the drawing is missing: ${failure.message}`)
+    if (failure !== EMPTY) console.warn(`Some of the drawing is missing: ${failure.message}`)
     order.onError?.(failure.code, failure.message, failure.httpStatus, failure.statusText)
   }
+}
+
+/** The paper belongs to no object. */
+function isEmpty({ fragments }: DrawingData): boolean {
+  return fragments.fragId2dbId.every((dbIds) => dbIds.every((dbId) => dbId === PAPER))
 }
 
 function largestId({ fragments }: DrawingData): number {

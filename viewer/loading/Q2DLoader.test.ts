@@ -82,6 +82,17 @@ test.each([
   expect(workers.alive).toBe(0)
 })
 
+test.each([undefined, 0xffffffff])(
+  'a drawing on which nothing is drawn says so, paper %s',
+  async (paperColor) => {
+    const { metadata } = PLAN
+    const workers = new MemoryWorkers(filesOf({ ops: [], paperColor, metadata }))
+    const { host } = startLoad()
+    await workers.deliverAll()
+    expect(host.heard.filter((step) => /^(complete|error)/.test(step))).toEqual(['complete', 'error 9'])
+  },
+)
+
 /** Lets the workers' own code answer the requests that are open. */
 async function answersOf(worker: ScriptedWorker): Promise<WorkerReply[]> {
   const { askWorker } = await import('../../test/fixtures/askWorker')

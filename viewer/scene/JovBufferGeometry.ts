@@ -1,4 +1,5 @@
 import { type Box3, EventDispatcher, type Sphere } from '../foundation/three'
+import type { Vector2Record } from '../shared/vectors'
 
 /** One attribute: a place in the interleaved vertex, or an array of its own. */
 export interface GeometryAttribute {
@@ -52,8 +53,9 @@ export class JovBufferGeometry extends EventDispatcher<{ dispose: object }> {
   byteSize = 0
   isLines = false
   is2d = false
-  /** Of a drawing's mesh, as `FlatMesh` tells. */
+  /** Of a drawing's mesh, as `DrawingMesh` tells. */
   pieces: Float32Array | undefined
+  origin: Vector2Record = { x: 0, y: 0 }
 
   dispose(): void {
     this.dispatchEvent({ type: 'dispose' })

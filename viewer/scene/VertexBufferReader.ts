@@ -1,3 +1,4 @@
+import type { Vector2Record } from '../shared/vectors'
 import {
   VBB_COLOR_OFFSET,
   VBB_DBID_OFFSET,
@@ -35,8 +36,14 @@ export class VertexBufferReader {
   private readonly vbf: Float32Array
   private readonly vbi: Int32Array
   private readonly stride: number
+  private readonly origin: Vector2Record
 
-  constructor({ vb, vbstride }: Pick<JovBufferGeometry, 'vb' | 'vbstride'>) {
+  constructor({
+    vb,
+    vbstride,
+    origin = { x: 0, y: 0 },
+  }: Pick<JovBufferGeometry, 'vb' | 'vbstride'> & { origin?: Vector2Record }) {
+    this.origin = origin
     this.vbf = vb
     this.vbi = new Int32Array(vb.buffer, vb.byteOffset, vb.length)
     this.stride = vbstride
@@ -79,8 +86,8 @@ export class VertexBufferReader {
   private report(vertex: number, shape: number, listener: ShapeListener): void {
     const { vbf } = this
     const at = vertex * this.stride
-    const x = vbf[at]
-    const y = vbf[at + 1]
+    const x = vbf[at] + this.origin.x
+    const y = vbf[at + 1] + this.origin.y
     const vpId = this.getViewportIndexAt(vertex)
     switch (shape) {
       case VBB_GT_TRIANGLE_INDEXED:

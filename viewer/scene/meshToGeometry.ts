@@ -16,6 +16,7 @@ export function meshToGeometry(mesh: DrawableMesh, is2d = false): JovBufferGeome
   geometry.isLines = Boolean(mesh.isLines)
   geometry.is2d = is2d
   geometry.pieces = mesh.pieces
+  if (mesh.origin) geometry.origin = mesh.origin
   for (const [name, layout] of Object.entries(mesh.vblayout)) {
     geometry.attributes[name] = attributeOf(name, layout)
   }

@@ -31,7 +31,7 @@ const PIECES = 100
 /** Of each mesh the lowest and highest x and y of its runs. */
 const runBoxes = new WeakMap<object, Float32Array>()
 
-type Mesh = Pick<JovBufferGeometry, 'vb' | 'vbstride' | 'ib'>
+type Mesh = Pick<JovBufferGeometry, 'vb' | 'vbstride' | 'ib' | 'origin'>
 
 /** What is drawn on a sheet no farther than `reach` from a point, and a little more. The lowest comes first. */
 export function shapesNear(
@@ -51,12 +51,13 @@ export function shapesNear(
 
 function collect(
   mesh: Mesh,
-  [x, y]: Flat,
+  at: Flat,
   reach: number,
   isLayerShown: (layer: number) => boolean,
   shapes: SheetShape[],
 ): void {
-  const { ib } = mesh
+  const { ib, origin } = mesh
+  const [x, y] = [at[0] - origin.x, at[1] - origin.y]
   const reader = new VertexBufferReader(mesh)
   const boxes = runBoxes.get(mesh) ?? boxesOfRuns(mesh, reader)
   runBoxes.set(mesh, boxes)
@@ -130,9 +131,9 @@ function span(x0: number, y0: number, x1: number, y1: number, x2: number, y2: nu
   return box
 }
 
-function figureAt({ vb, vbstride, ib }: Mesh, reader: VertexBufferReader, i: number): Figure | null {
+function figureAt({ vb, vbstride, ib, origin }: Mesh, reader: VertexBufferReader, i: number): Figure | null {
   const at = ib[i] * vbstride
-  const place = (word: number): Flat => [vb[word], vb[word + 1]]
+  const place = (word: number): Flat => [vb[word] + origin.x, vb[word + 1] + origin.y]
   const isOpaque = reader.isOpaqueAt(ib[i])
   const [start, end] = [vb[at + 2], vb[at + 3]]
   switch (reader.getShapeAt(ib[i])) {
@@ -145,8 +146,9 @@ function figureAt({ vb, vbstride, ib }: Mesh, reader: VertexBufferReader, i: num
     case VBB_GT_ONE_TRIANGLE:
       return { kind: 'triangle', corners: [place(at), place(at + 2), place(at + 4)], isOpaque }
     case VBB_GT_LINE_SEGMENT: {
-      const to: Flat = [vb[at] + end * Math.cos(start), vb[at + 1] + end * Math.sin(start)]
-      return { kind: 'line', from: place(at), to, halfWidth: vb[at + 4] }
+      const from = place(at)
+      const to: Flat = [from[0] + end * Math.cos(start), from[1] + end * Math.sin(start)]
+      return { kind: 'line', from, to, halfWidth: vb[at + 4] }
     }
     case VBB_GT_ARC_CIRCULAR: {
       const ellipse = { major: vb[at + 5], minor: vb[at + 5], tilt: 0 }

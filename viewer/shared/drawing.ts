@@ -1,6 +1,6 @@
 import type { DrawableMesh } from './meshData'
 import type { ModelMetadata, PropertyDbFileList } from './modelPackage'
-import type { Box3Record } from './vectors'
+import type { Box3Record, Vector2Record } from './vectors'
 
 /** "metadata.json.gz" beside a drawing. */
 export interface DrawingMetadata extends ModelMetadata {
@@ -73,6 +73,8 @@ export interface LineMaterialOptions {
 }
 
 export interface DrawingMesh extends FlatMesh {
+  /** What its vertices count from, in page units: those of a plan in survey coordinates would be too coarse. */
+  origin: Vector2Record
   material: LineMaterialOptions
 }
 

@@ -1,4 +1,4 @@
-import type { Box3Record, SphereRecord } from './vectors'
+import type { Box3Record, SphereRecord, Vector2Record } from './vectors'
 
 /** Where one attribute lies within an interleaved vertex. */
 export interface AttributeLayout {
@@ -25,6 +25,7 @@ export interface DrawableMesh {
   isLines?: boolean
   /** Of a flat mesh. */
   pieces?: Float32Array
+  origin?: Vector2Record
   boundingBox: Box3Record
   boundingSphere: SphereRecord
 }

@@ -1,5 +1,10 @@
 /** Plain records for points and boxes: they cross threads and need no maths library. */
 
+export interface Vector2Record {
+  x: number
+  y: number
+}
+
 export interface Vector3Record {
   x: number
   y: number

@@ -9,6 +9,7 @@ import type {
   Q2DLoadOptions,
   Viewport2D,
 } from '../../shared/drawing'
+import type { Vector2Record } from '../../shared/vectors'
 import { AREA_BORDER, LETTER_BORDER } from '../../shared/vertexLayout2D'
 import { InputStream } from '../InputStream'
 import { describeDrawing, listImages, pageScaleOf } from './describeDrawing'
@@ -87,8 +88,9 @@ export class DrawingReader {
   ) {
     this.drawing = describeDrawing(metadata, manifest, options)
     this.scale = pageScaleOf(metadata)
-    this.ops = new OpReader(this.scale)
-    this.writer = new MeshWriter(this.drawing.bbox)
+    const { bbox, hidePaper } = this.drawing
+    this.ops = new OpReader(this.scale, hidePaper)
+    this.writer = new MeshWriter(bbox, this.ops.origin, hidePaper)
     this.images = manifest && listImages(manifest, basePath)
     this.hasOwnBackground = options.bgColor !== undefined
   }
@@ -247,7 +249,7 @@ export class DrawingReader {
         this.brush.vpId = this.props.viewports.push(viewportOf(members)) - 1
         break
       case st_clip:
-        this.props.clips.push(clipOf(members))
+        this.props.clips.push(clipOf(members, this.ops.origin))
     }
     return true
   }
@@ -295,8 +297,9 @@ function viewportOf([units, transform]: Member[]): Viewport2D {
   return { units: typeof units === 'string' ? units : '', transform: listOf(transform) }
 }
 
-function clipOf([contourCounts, points]: Member[]): Clip2D {
-  return { contourCounts: listOf(contourCounts), points: listOf(points) }
+function clipOf([contourCounts, points]: Member[], origin: Vector2Record): Clip2D {
+  const onPage = listOf(points).map((place, i) => place + (i % 2 ? origin.y : origin.x))
+  return { contourCounts: listOf(contourCounts), points: onPage }
 }
 
 function listOf(member: Member | undefined): number[] {

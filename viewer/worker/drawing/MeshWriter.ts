@@ -1,6 +1,6 @@
 import type { DrawingMesh } from '../../shared/drawing'
 import { VertexBufferBuilder } from '../../shared/VertexBufferBuilder'
-import type { Box3Record } from '../../shared/vectors'
+import type { Box3Record, Vector2Record } from '../../shared/vectors'
 import { OuterEdges } from './OuterEdges'
 
 /** How a shape is painted, and what it belongs to. */
@@ -39,8 +39,15 @@ export class MeshWriter {
   private vertices = new Int32Array(0)
   private readonly triangle = [0, 0, 0]
 
-  /** `bbox` grows with every mesh. */
-  constructor(private readonly bbox: Box3Record) {}
+  /**
+   * `bbox` grows with every mesh, around nothing else than these if it is open. All places that follow count from
+   * `origin`.
+   */
+  constructor(
+    private readonly bbox: Box3Record,
+    private readonly origin: Vector2Record = { x: 0, y: 0 },
+    private isOpen = false,
+  ) {}
 
   /** The meshes that are ready, once. */
   takeMeshes(): DrawingMesh[] {
@@ -52,13 +59,10 @@ export class MeshWriter {
     const { builder } = this
     if (builder.vcount === 0) return
     const mesh = builder.toMesh()
-    const { min, max } = this.bbox
-    for (const axis of ['x', 'y', 'z'] as const) {
-      min[axis] = Math.min(min[axis], mesh.boundingBox.min[axis])
-      max[axis] = Math.max(max[axis], mesh.boundingBox.max[axis])
-    }
+    this.growBox(mesh.boundingBox)
     this.meshes.push({
       ...mesh,
+      origin: { ...this.origin },
       material: {
         skipEllipticals: builder.numEllipticals === 0,
         skipCircles: builder.numCirculars === 0,
@@ -67,6 +71,17 @@ export class MeshWriter {
       },
     })
     builder.clear()
+  }
+
+  private growBox(box: Box3Record): void {
+    const { min, max } = this.bbox
+    const { x, y } = this.origin
+    for (const [axis, from] of Object.entries({ x, y, z: 0 }) as ['x' | 'y' | 'z', number][]) {
+      const [low, high] = [box.min[axis] + from, box.max[axis] + from]
+      min[axis] = this.isOpen ? low : Math.min(min[axis], low)
+      max[axis] = this.isOpen ? high : Math.max(max[axis], high)
+    }
+    this.isOpen = false
   }
 
   /** `distance` is the length of the polyline before this segment. */

@@ -7,6 +7,9 @@ export interface PageScale {
   y: number
 }
 
+/** Page units, up to which single precision tells the corners of a letter well enough. */
+const NEAR = 4096
+
 /**
  * Reads one op after the other into the same few fields. All points of a drawing hang together, each is told from the
  * one before, so every point is read even when nobody wants it.
@@ -14,6 +17,8 @@ export interface PageScale {
 export class OpReader {
   dataType = 0
   semanticType = 0
+  /** What points count from, in page units: 0 unless the drawing begins far away. */
+  readonly origin = { x: 0, y: 0 }
   /** The op's numbers. Points are in page units, two numbers each. */
   values = new Float64Array(4096)
   count = 0
@@ -21,7 +26,11 @@ export class OpReader {
   private x = 0
   private y = 0
 
-  constructor(private readonly scale: PageScale) {}
+  /** `mayLieAnywhere`: there is no paper around it. */
+  constructor(
+    private readonly scale: PageScale,
+    private mayLieAnywhere = false,
+  ) {}
 
   /** Answers false for an op that can't be read. Throws a RangeError where the bytes end too early. */
   read(stream: InputStream): boolean {
@@ -72,13 +81,22 @@ export class OpReader {
   }
 
   private readPoints(stream: InputStream, points: number): void {
-    const { values, scale } = this
+    const { values, scale, origin } = this
     for (let i = 0; i < points; i++) {
       this.x += signed(stream.getVarints())
       this.y += signed(stream.getVarints())
-      values[this.count++] = this.x * scale.x
-      values[this.count++] = this.y * scale.y
+      if (this.mayLieAnywhere) this.beginAt(this.x * scale.x, this.y * scale.y)
+      values[this.count++] = this.x * scale.x - origin.x
+      values[this.count++] = this.y * scale.y - origin.y
     }
+  }
+
+  /** Single precision must hold the origin itself: it goes into matrices. */
+  private beginAt(x: number, y: number): void {
+    this.mayLieAnywhere = false
+    if (Math.max(Math.abs(x), Math.abs(y)) <= NEAR) return
+    this.origin.x = Math.fround(Math.round(x))
+    this.origin.y = Math.fround(Math.round(y))
   }
 
   private makeRoom(more: number): void {
