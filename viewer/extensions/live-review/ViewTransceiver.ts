@@ -5,6 +5,7 @@ import { element } from '../../foundation/dom'
 import { EventDispatcher } from '../../foundation/EventDispatcher'
 import { Ray, Vector3, type Vector4 } from '../../foundation/three'
 import {
+  AGGREGATE_SELECTION_CHANGED_EVENT,
   CAMERA_CHANGE_EVENT,
   CUTPLANES_CHANGE_EVENT,
   EXPLODE_CHANGE_EVENT,
@@ -12,7 +13,6 @@ import {
   ISOLATE_EVENT,
   LAYER_VISIBILITY_CHANGED_EVENT,
   MODEL_ROOT_LOADED_EVENT,
-  SELECTION_CHANGED_EVENT,
   SHOW_EVENT,
 } from '../../shared/eventNames'
 import type { CanvasPosition } from '../../tools/ToolInterface'
@@ -32,7 +32,7 @@ import {
 import './liveReview.css'
 
 const STATE_EVENTS = [
-  SELECTION_CHANGED_EVENT,
+  AGGREGATE_SELECTION_CHANGED_EVENT,
   ISOLATE_EVENT,
   HIDE_EVENT,
   SHOW_EVENT,
@@ -157,7 +157,7 @@ export class ViewTransceiver extends EventDispatcher {
     this.willSendState = true
     queueMicrotask(() => {
       this.willSendState = false
-      if (this.viewer?.model && !this.waitingState) this.sendState()
+      if (this.viewer?.impl?.model && !this.waitingState) this.sendState()
     })
   }
 
@@ -239,7 +239,7 @@ export class ViewTransceiver extends EventDispatcher {
 
   private greet(): void {
     this.applyWaiting()
-    const isSettled = this.viewer?.model && !this.waitingState && !this.waitingView
+    const isSettled = this.viewer?.impl?.model && !this.waitingState && !this.waitingView
     if (!this.isInControl || !this.viewer || !isSettled) return
     this.sendCamera(numbersOf(this.viewer.getCamera()))
     this.sendState(true)
@@ -254,7 +254,7 @@ export class ViewTransceiver extends EventDispatcher {
 
   private applyWaiting(): void {
     const { viewer, waitingView: view, waitingState: state, waitingPointer: pointer } = this
-    const model = viewer?.model
+    const model = viewer?.impl?.model
     if (!viewer || !model) return
     if (view) {
       this.waitingView = null
