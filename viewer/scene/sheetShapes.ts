@@ -23,13 +23,18 @@ type Figure =
 /** Something that is drawn on a sheet, in the coordinates of the paper. */
 export type SheetShape = Figure & { dbId: number; viewport: number }
 
-/** Indices that are passed over together when they lie elsewhere: whole shapes of three or six. */
-const RUN = 768
+/** Triangles that are passed over together when they lie elsewhere. */
+const RUN = 256
 /** Straight pieces that a whole turn is shown with. */
 const PIECES = 100
 
-/** Of each mesh the lowest and highest x and y of its runs. */
-const runBoxes = new WeakMap<object, Float32Array>()
+/** Four numbers each: the lowest x and y, then the highest. What stands for no shape of its own is nowhere. */
+interface Boxes {
+  triangles: Float32Array
+  runs: Float32Array
+}
+
+const boxesOfMeshes = new WeakMap<object, Boxes>()
 
 type Mesh = Pick<JovBufferGeometry, 'vb' | 'vbstride' | 'ib' | 'origin'>
 
@@ -56,38 +61,47 @@ function collect(
   isLayerShown: (layer: number) => boolean,
   shapes: SheetShape[],
 ): void {
-  const { ib, origin } = mesh
+  const { origin } = mesh
   const [x, y] = [at[0] - origin.x, at[1] - origin.y]
   const reader = new VertexBufferReader(mesh)
-  const boxes = runBoxes.get(mesh) ?? boxesOfRuns(mesh, reader)
-  runBoxes.set(mesh, boxes)
-  const isNear = (box: ArrayLike<number>, at = 0) =>
-    box[at] <= x + reach && box[at + 1] <= y + reach && box[at + 2] >= x - reach && box[at + 3] >= y - reach
-  for (let run = 0; run * RUN < ib.length; run++) {
-    if (!isNear(boxes, 4 * run)) continue
-    const end = Math.min((run + 1) * RUN, ib.length)
-    for (let i = run * RUN; i < end; i += 3) {
-      if (isSecondHalf(ib, i, reader) || !isNear(boxOf(mesh, reader, i))) continue
-      const vertex = ib[i]
-      const figure = isLayerShown(reader.getLayerIndexAt(vertex)) && figureAt(mesh, reader, i)
+  const { triangles, runs } = boxesOfMeshes.get(mesh) ?? boxesOf(mesh, reader)
+  const isNear = (boxes: Float32Array, i: number) =>
+    boxes[4 * i] <= x + reach &&
+    boxes[4 * i + 1] <= y + reach &&
+    boxes[4 * i + 2] >= x - reach &&
+    boxes[4 * i + 3] >= y - reach
+  for (let run = 0; run < runs.length / 4; run++) {
+    if (!isNear(runs, run)) continue
+    const end = Math.min((run + 1) * RUN, triangles.length / 4)
+    for (let i = run * RUN; i < end; i++) {
+      if (!isNear(triangles, i)) continue
+      const vertex = mesh.ib[3 * i]
+      const figure = isLayerShown(reader.getLayerIndexAt(vertex)) && figureAt(mesh, reader, 3 * i)
       if (!figure) continue
       shapes.push({ ...figure, dbId: reader.getDbIdAt(vertex), viewport: reader.getViewportIndexAt(vertex) })
     }
   }
 }
 
-function boxesOfRuns(mesh: Mesh, reader: VertexBufferReader): Float32Array {
-  const { ib } = mesh
-  const boxes = new Float32Array(4 * Math.ceil(ib.length / RUN))
-  for (let i = 0; i < ib.length; i += 3) {
-    const at = 4 * Math.floor(i / RUN)
-    const [x0, y0, x1, y1] = boxOf(mesh, reader, i)
-    const isFirst = i % RUN === 0
-    boxes[at] = isFirst ? x0 : Math.min(boxes[at], x0)
-    boxes[at + 1] = isFirst ? y0 : Math.min(boxes[at + 1], y0)
-    boxes[at + 2] = isFirst ? x1 : Math.max(boxes[at + 2], x1)
-    boxes[at + 3] = isFirst ? y1 : Math.max(boxes[at + 3], y1)
+/** Made once: the pointer asks with each movement. */
+function boxesOf(mesh: Mesh, reader: VertexBufferReader): Boxes {
+  const count = Math.floor(mesh.ib.length / 3)
+  const triangles = new Float32Array(4 * count).fill(Number.NaN)
+  const runs = new Float32Array(4 * Math.ceil(count / RUN))
+  for (let i = 0; i < runs.length; i++)
+    runs[i] = i % 4 < 2 ? Number.POSITIVE_INFINITY : Number.NEGATIVE_INFINITY
+  for (let i = 0; i < count; i++) {
+    if (isSecondHalf(mesh.ib, 3 * i, reader)) continue
+    const box = boxOf(mesh, reader, 3 * i)
+    triangles.set(box, 4 * i)
+    const run = 4 * Math.floor(i / RUN)
+    for (let side = 0; side < 4; side++) {
+      runs[run + side] =
+        side < 2 ? Math.min(runs[run + side], box[side]) : Math.max(runs[run + side], box[side])
+    }
   }
+  const boxes = { triangles, runs }
+  boxesOfMeshes.set(mesh, boxes)
   return boxes
 }
 
