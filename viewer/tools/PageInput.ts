@@ -157,9 +157,11 @@ export class PageInput {
   private wheel(event: WheelEvent & { wheelDelta?: number }): void {
     if (!this.controller.scrollInputEnabled) return
     const pixels = event.deltaMode === WheelEvent.DOM_DELTA_PIXEL
-    const delta = event.wheelDelta
-      ? event.wheelDelta / WHEEL_DIVISOR
-      : -event.deltaY * (pixels ? STEPS_PER_PIXEL : 1)
+    // Of a pinch on a trackpad each small step would count as a notch. It comes with a control key.
+    const delta =
+      event.wheelDelta && !event.ctrlKey
+        ? event.wheelDelta / WHEEL_DIVISOR
+        : -event.deltaY * (pixels ? STEPS_PER_PIXEL : 1)
     this.controller.handleWheelInput(delta, event)
   }
 

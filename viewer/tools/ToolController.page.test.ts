@@ -118,6 +118,9 @@ test('the wheel: 3 for a notch away from the user, and nothing once it is switch
   const inLines = new WheelEvent('wheel', { deltaY: 2, deltaMode: WheelEvent.DOM_DELTA_LINE })
   viewer.canvasWrap.dispatchEvent(Object.defineProperty(inLines, 'wheelDelta', { value: undefined }))
   expect(tool.take()).toEqual(['WheelInput -2'])
+  const pinch = new WheelEvent('wheel', { deltaY: -50, ctrlKey: true })
+  viewer.canvasWrap.dispatchEvent(Object.defineProperty(pinch, 'wheelDelta', { value: 120 }))
+  expect(tool.take()).toEqual(['WheelInput 1.5'])
 
   viewer.controller.setMouseWheelInputEnabled(false)
   await mouse.wheel(100, 100, -100)
