@@ -8,6 +8,7 @@ const sent = {
   money: '-28500.50',
   time: '2026-03-09 07:05',
   remark: '',
+  content: '浇筑完成👍明日拆模',
   images: 'http://a/1.jpg',
 }
 const row = {
@@ -30,6 +31,9 @@ test.each([
   ['with the day alone', { time: '2026/03/09' }, true],
   ['with an empty field as null, and photos elsewhere', { remark: null, images: 'https://b/x.jpg' }, true],
   ['without the blank at a line’s end', { title: '钢筋 & 水泥\r\n' }, true],
+  ['without a sign that its database lacks', { content: '浇筑完成????明日拆模' }, true],
+  ['that ends at such a sign', { content: '浇筑完成' }, true],
+  ['with half of the text', { content: '浇筑' }, false],
   ['of somebody else', { mobile: '13900000002' }, false],
   ['with another name', { title: '钢筋' }, false],
   ['with another sign', { money: '28500.50' }, false],

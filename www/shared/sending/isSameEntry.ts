@@ -19,14 +19,17 @@ export function isSameEntry(sent: Fields, row: Received): boolean {
 const ROUNDING = 0.01
 
 function isSameValue(sent: string, shown: string): boolean {
-  if (lettersOf(sent) === lettersOf(shown)) return true
+  const difference = amountOf(sent) - amountOf(shown)
+  if (!Number.isNaN(difference)) return Math.abs(difference) < ROUNDING
   if (/^\d{4}-\d\d-\d\d \d\d:\d\d$/.test(sent)) {
     const parts = numbersOf(shown)
     return parts.length >= 3 && numbersOf(sent).every((part, place) => part === (parts[place] ?? part))
   }
-  return Math.abs(amountOf(sent) - amountOf(shown)) < ROUNDING
+  return [sent, sent.replace(RARE, '')].map(lettersOf).includes(lettersOf(shown))
 }
 
-const lettersOf = (text: string) => text.replace(/\s/g, '')
+/** Databases may lack signs such as "👍", and put others in their place or end the text there. */
+const RARE = /[\u{10000}-\u{10ffff}].*/su
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]/gu, '')
 const numbersOf = (text: string) => (text.match(/\d+/g) ?? []).map(Number)
 const amountOf = (text: string) => Number(readAmount(text) ?? Number.NaN)

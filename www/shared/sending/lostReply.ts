@@ -62,13 +62,13 @@ export function showLostEntries(list: Source, refresh: () => void): void {
   const follow = () => {
     for (const entry of lostEntries(list)) {
       if (entry.fate === 'unknown')
-        findOut(entry).then((isStored) => (isStored ? refresh() : tellMissing(entry)))
+        findOut(entry).then((isStored) => {
+          const { title, name } = entry.fields
+          showToast(`“${title ?? name}”${isStored ? '提交成功' : '没有提交成功，请重新提交'}`, { long: true })
+          if (isStored) refresh()
+        })
     }
   }
   follow()
   whenComingBack(follow)
-}
-
-function tellMissing({ fields }: SentEntry): void {
-  showToast(`“${fields.title ?? fields.name}”没有提交成功，请重新提交`, { long: true })
 }
