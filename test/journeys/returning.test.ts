@@ -92,6 +92,30 @@ test.each([
   expect(await phone.locator('.van-toast').count()).toBe(0)
 })
 
+test('a page that was left while it was loading goes on loading, and shows no failure', async () => {
+  const { members } = await servers.addProject({ projectName: '返回测试', members: [{ name: '高峰' }] })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  const release: (() => void)[] = []
+  await phone.route(/action=getContract/, async (route) => {
+    const isFirst = release.length === 0
+    await new Promise<void>((resolve) => release.push(resolve))
+    // Some browsers break off what was on its way.
+    await (isFirst ? route.abort() : route.continue())
+  })
+  await phone.goto('/view/contract.html')
+  await expect.poll(() => release.length).toBe(1)
+  await phone.evaluate(() => location.assign('/view/aboutUs.html'))
+  await phone.getByText('版本').waitFor()
+  await pressBack(phone)
+  release[0]()
+  await expect.poll(() => release.length).toBe(2)
+  await phone.getByText('正在加载...').waitFor()
+  expect(await phone.getByText('加载失败').count()).toBe(0)
+  release[1]()
+  await phone.getByText('暂无记录').waitFor()
+})
+
 test.each([
   ['keep what is read in place', true],
   ['cannot', false],

@@ -41,8 +41,11 @@ export async function fGetData<Name extends ActionName>(
     else if (reply) return reply
     else say('数据格式错误')
   } catch (failure) {
-    // Nothing to tell: a page that somebody comes back to asks again.
-    if (onlyReads(action) && departures > before) return null
+    // Nothing to say: a page that somebody comes back to asks again.
+    if (onlyReads(action) && departures > before) {
+      tell?.('')
+      return null
+    }
     if (couldLeave && addsEntry(action) && !tell) {
       // The server may have stored the entry, and only its reply was lost.
       await showAlert('没有收到回复，内容可能已经提交。请先查看列表，以免重复提交')

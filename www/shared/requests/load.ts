@@ -19,7 +19,12 @@ export function load<Value>(ask: (tell: Tell) => Promise<Value | undefined>): Lo
   const again = keepUpToDate(async (tell) => {
     rounds += 1
     const round = rounds
-    const value = await ask(tell)
+    let wasLeft = false
+    const value = await ask((failure) => {
+      wasLeft = !failure
+      tell(failure)
+    })
+    if (wasLeft) return true
     if (round === rounds) {
       loaded.value = value ?? loaded.value
       loaded.state = loaded.value === undefined ? 'failed' : 'there'

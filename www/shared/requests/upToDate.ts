@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 
-/** Hears why no reply came, in words for the user. */
+/** Hears why no reply came, in words for the user. There are none when the page was left meanwhile. */
 export type Tell = (failure: string) => void
 /** Asks the server now. Whoever wants to know why no reply came says so. */
 export type Ask = (tell?: Tell) => Promise<void>
@@ -34,6 +34,8 @@ export function untilAnswered(ask: (tell: Tell) => Promise<void>): Ask {
   const run: Ask = async (tell) => {
     isOpen = false
     await ask((failure) => {
+      // Whoever comes back to the page asks anyway.
+      if (!failure) return
       isOpen = true
       tell?.(failure)
     })
