@@ -2,9 +2,9 @@ import 'vant/es/style/base.css'
 import './app.css'
 import './refusedStorage'
 import { type Component, createApp } from 'vue'
-import { showToast } from './dialogs/dialogs'
 import { ignoreSecondTaps } from './ignoreSecondTaps'
 import { sessionHasChanged } from './people/session'
+import { tellMissingPart } from './requests/tellMissingPart'
 import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
 import { isDone } from './wayBack/pages'
@@ -16,8 +16,7 @@ export async function startPage(page: Component, { fixedSize = false } = {}): Pr
   ignoreSecondTaps()
   // Some browsers show that a button is pressed (`:active`) only where somebody listens for touches.
   document.addEventListener('touchstart', () => {}, { passive: true })
-  // Some parts of a page come when they are needed. The next tap asks for them again.
-  addEventListener('vite:preloadError', () => showToast('网络连接失败'))
+  addEventListener('vite:preloadError', () => tellMissingPart())
   await runtime.ready
   const app = createApp(page)
   let works = true
