@@ -14,6 +14,9 @@ import type { Viewer3DImpl } from './Viewer3DImpl'
 /** More than any picture takes. */
 const ALL_AT_ONCE = 1e10
 
+/** For a picture to be whole after a movement, one of the moving view and one of the resting one. More come only while it moves. */
+const MOST_FRAMES = 4
+
 /** What one call of `tick` knows and wants. */
 interface Frame {
   timeStamp: number
@@ -53,6 +56,7 @@ export class FrameLoop {
   private readonly rehearsed: ViewerMaterial[] = []
   private request = 0
   private isOver = false
+  private isTicking = false
 
   // What others have asked for since the last frame.
   private needsClear = false
@@ -142,6 +146,15 @@ export class FrameLoop {
 
   /** One frame. Milliseconds; 0 while the time is unknown. */
   tick(timeStamp: number): void {
+    this.isTicking = true
+    try {
+      this.drawFrame(timeStamp)
+    } finally {
+      this.isTicking = false
+    }
+  }
+
+  private drawFrame(timeStamp: number, isProgressive = this.engine.progressiveRender): void {
     const { engine } = this
     this.applySize()
     engine.matman().updateMaterials()
@@ -172,7 +185,7 @@ export class FrameLoop {
       moved,
       isHeld: moved && !needsClear && !needsRender,
       clears: needsClear,
-      triangles: engine.progressiveRender ? this.budget.triangles : ALL_AT_ONCE,
+      triangles: isProgressive ? this.budget.triangles : ALL_AT_ONCE,
       reportsProgress: Boolean(engine.model?.isLoadDone()),
       shows: false,
     }
@@ -180,7 +193,7 @@ export class FrameLoop {
       if (needsClear || needsRender) this.beginPass(frame)
       else if (frame.isHeld) this.hold(frame)
       else if (isWhole) this.budget.rest(timeStamp)
-      else if (engine.progressiveRender) frame.triangles = this.budget.goOn(timeStamp)
+      else if (isProgressive) frame.triangles = this.budget.goOn(timeStamp)
       this.draw(frame)
       if (!frame.isHeld) this.wasCut = frame.triangles <= 0
     } catch (error) {
@@ -208,9 +221,24 @@ export class FrameLoop {
     this.overlayDirty = false
   }
 
-  /** For a picture that somebody keeps: it has at once what would still have come while the view rests. */
+  /**
+   * For a picture that somebody keeps: it has at once what would still have come with the next frames. A listener that
+   * asks for one in the middle of a frame gets what is there.
+   */
   completePicture(): void {
+    if (!this.hasShownModel || this.isTicking) return
+    let frames = 0
+    do this.drawFrame(this.lastTimeStamp, false)
+    while (this.lacksSomething() && ++frames < MOST_FRAMES)
+    // They say nothing about the frames to come.
+    this.budget.rest(this.lastTimeStamp)
     if (this.pass.isDone && this.kind === 'resting') this.refinement.finish()
+  }
+
+  private lacksSomething(): boolean {
+    const { cameraUpdated, needsClear, needsRender, needsUnseen, newSize, overlayDirty, sceneDirty } = this
+    const isAsked = cameraUpdated || needsClear || needsRender || needsUnseen || overlayDirty || sceneDirty
+    return isAsked || newSize !== undefined || !this.pass.isDone || this.kind !== 'resting'
   }
 
   /**

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { loadSample, openViewer, refinePictures, settled } from '../../test/fixtures/pageViewer'
 import type { Viewer3D } from '../core/Viewer3D'
 
@@ -7,6 +7,7 @@ let viewer: Viewer3D
 afterEach(() => {
   refinePictures(false)
   viewer.finish()
+  vi.restoreAllMocks()
 })
 
 /** Counts whatever a viewer asks of the GPU. */
@@ -32,6 +33,28 @@ async function halfASecond(): Promise<void> {
     await new Promise(requestAnimationFrame)
   }
 }
+
+test('a picture to keep is whole, however little a device draws at once', async () => {
+  viewer = openViewer()
+  await loadSample(viewer, 'house')
+  await settled(viewer)
+  const { budget } = viewer.impl.loop
+  const slow = vi.spyOn(budget, 'begin').mockImplementation(() => {
+    budget.triangles = 2000
+  })
+  vi.spyOn(budget, 'goOn').mockReturnValue(2000)
+  const { position, target } = viewer.getCamera()
+  viewer.navigation.setView(position.clone().setX(position.x + 5), target)
+  const atOnce = viewer.getScreenShotBuffer()
+  viewer.impl.redraw()
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  expect(slow).toHaveBeenCalled()
+  const early = viewer.getScreenShotBuffer()
+  await settled(viewer)
+  const late = viewer.getScreenShotBuffer()
+  expect([atOnce === late, early === late]).toEqual([true, true])
+})
 
 test('half a second after the last movement no call reaches the GPU', async () => {
   viewer = openViewer()
