@@ -10,8 +10,9 @@ import { RenderScene } from '../../../scene/RenderScene'
 import { type RayHit, VBIntersector } from '../../../scene/VBIntersector'
 import type { ContourSet } from './ContourSet'
 import { hatchTint } from './hatchTint'
-import { OutlineBuffer } from './OutlineBuffer'
+import { OutlineBuffer, outlineWidth } from './OutlineBuffer'
 import { SectionCaps } from './SectionCaps'
+import type { TriangulatedSurface } from './TriangulatedSurface'
 
 type CapMesh = Mesh & { dbId: number; material: PhongMaterial }
 
@@ -135,4 +136,13 @@ test('outlines go on in a new buffer when one is full', () => {
   })
   expect(ends).toEqual([0, 8191, 8191, 16_382, 16_382, 20_000])
   expect(buffer.takeGeometries()).toEqual([])
+})
+
+test.each([
+  ['a wall', 5, 0.3, 0.02],
+  ['a small element', 0.02, 0.005, 0.0004],
+])('the outline of %s leaves most of it free', (_name, width, height, wanted) => {
+  const pts = [new Vector2(), new Vector2(width, 0), new Vector2(width, height), new Vector2(0, height)]
+  const set = { pts, contours: [[0, 1, 2, 3, 0]] } as unknown as ContourSet
+  expect(outlineWidth(set, { indices: [0, 1, 2, 0, 2, 3] } as TriangulatedSurface)).toBeCloseTo(wanted, 5)
 })

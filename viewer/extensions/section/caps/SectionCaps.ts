@@ -9,7 +9,7 @@ import { CapMaterials, TOP_LAYER } from './CapMaterials'
 import { type CrossedObject, crossedObjects } from './crossedObjects'
 import { cutObject } from './cutObject'
 import { makePlaneBasis } from './intersector'
-import { OutlineBuffer, outlineColor } from './OutlineBuffer'
+import { OutlineBuffer, outlineColor, outlineWidth } from './OutlineBuffer'
 import { TriangulatedSurface } from './TriangulatedSurface'
 
 /** The surface that closes one object, without its geometry. */
@@ -65,8 +65,9 @@ export class SectionCaps {
       const { dbId, model } = object
       const cut = cutObject(object, this.plane, this.toPlane)
       if (!cut) continue
-      lines.add(cut.set, outlineColor((cut.material as Partial<PhongMaterial>).color), dbId)
       const surface = new TriangulatedSurface(cut.set)
+      const color = outlineColor((cut.material as Partial<PhongMaterial>).color)
+      lines.add(cut.set, color, dbId, outlineWidth(cut.set, surface))
       if (surface.indices.length === 0) continue
       caps.push({ dbId, model, range: surfaces.add(surface), material: this.materials.of(cut.material) })
     } while (this.waiting.length > 0 && performance.now() < end)
