@@ -266,24 +266,41 @@ function picturePixels(): Uint8Array {
   return pixels
 }
 
-test('a building looks the same before and after a drawing', async () => {
-  const picture = async () => {
-    await settled(viewer)
-    return picturePixels()
-  }
+async function settledPixels(): Promise<Uint8Array> {
+  await settled(viewer)
+  return picturePixels()
+}
+
+/** Channels that look different now. */
+async function changesSince(before: Uint8Array): Promise<number> {
+  return (await settledPixels()).reduce(
+    (count, value, i) => count + Number(Math.abs(value - before[i]) > 2),
+    0,
+  )
+}
+
+test('a building with a plan in it looks the same, whichever came first', async () => {
   await loadSample(viewer, 'house')
-  const before = await picture()
-  const changes = async () =>
-    (await picture()).reduce((count, value, i) => count + Number(Math.abs(value - before[i]) > 2), 0)
+  await loadSample(viewer, 'officePlan/floor')
+  const before = await settledPixels()
+  viewer.tearDown()
+  await loadSample(viewer, 'officePlan/floor')
+  await loadSample(viewer, 'house')
+  expect(await changesSince(before)).toBe(0)
+})
+
+test('a building looks the same before and after a drawing', async () => {
+  await loadSample(viewer, 'house')
+  const before = await settledPixels()
   viewer.tearDown()
   await loadSample(viewer, 'officePlan/floor')
   viewer.tearDown()
   await loadSample(viewer, 'house')
-  expect(await changes()).toBe(0)
+  expect(await changesSince(before)).toBe(0)
   // Also when one has only lain beside it.
   await loadSample(viewer, 'officePlan/floor')
   viewer.impl.unloadModel(viewer.model as RenderModel)
-  expect(await changes()).toBe(0)
+  expect(await changesSince(before)).toBe(0)
 })
 
 test('a sheet lies flat when its building has gone, and its points lie on the paper', async () => {

@@ -4,6 +4,7 @@ import type { FragmentList } from './FragmentList'
 import { FrustumIntersector } from './FrustumIntersector'
 import { RENDER_NORMAL } from './flags'
 import type { GeometryList } from './GeometryList'
+import { mainModel } from './mainModel'
 import { type LineReach, PickRay } from './PickRay'
 import type { RenderBatch } from './RenderBatch'
 import type { RenderModel } from './RenderModel'
@@ -137,18 +138,22 @@ export class RenderScene {
     return this.models
   }
 
-  // The first model answers these; without a model there is nothing to tell.
+  // The main model answers these; without a model there is nothing to tell.
+
+  private get main(): RenderModel | undefined {
+    return mainModel(this.models)
+  }
 
   getRenderProgress(): number {
-    return this.models[0]?.getRenderProgress() ?? 1
+    return this.main?.getRenderProgress() ?? 1
   }
 
   getFragmentList(): FragmentList | undefined {
-    return this.models[0]?.getFragmentList()
+    return this.main?.getFragmentList()
   }
 
   getGeometryList(): GeometryList | undefined {
-    return this.models[0]?.getGeometryList()
+    return this.main?.getGeometryList()
   }
 
   getSceneCount(): number {
@@ -156,11 +161,11 @@ export class RenderScene {
   }
 
   getGeomScenes(): (RenderBatch | undefined)[] {
-    return this.models[0]?.getGeomScenes() ?? []
+    return this.main?.getGeomScenes() ?? []
   }
 
   geomPacksMissingLastFrame(): ReadonlySet<number> {
-    return this.models[0]?.geomPacksMissingLastFrame() ?? NO_PACKS
+    return this.main?.geomPacksMissingLastFrame() ?? NO_PACKS
   }
 
   /** 0 puts all parts in their places, 1 is the farthest. */

@@ -62,7 +62,7 @@ export class SceneInterface {
       return
     }
     this.kind = kind
-    this.addStructureButton(PROPERTIES_BUTTON)
+    this.addStructureButton('toolbar-layersTool')
     gui.initExplodeSlider()
     if (buildFlags.ENABLE_DEBUG) this.addRenderingButton('toolbar-fullscreenTool')
     this.makeSettingsMenu()

@@ -86,7 +86,6 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
     id: EXPLODE_BUTTON,
     tip: 'Explode model',
     icon: 'kelv-icon-explode',
-    isFirst: true,
     switches: { isOn, turn },
     widerThan: 310,
     beside: [],
