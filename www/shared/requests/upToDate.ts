@@ -1,12 +1,10 @@
 import { onScopeDispose, shallowReactive } from 'vue'
+import { pause } from './untilReply'
 
 /** Hears why no reply came, in words for the user. There are none when the page was left meanwhile. */
 export type Tell = (failure: string) => void
 /** Asks the server now. Whoever wants to know why no reply came says so. */
 export type Ask = (tell?: Tell) => Promise<void>
-
-/** Milliseconds from one try to the next as long as no reply comes. */
-const PAUSE = 5000
 
 /** Milliseconds that somebody looks at another app before others may have changed what is on show. */
 const GLANCE = 3000
@@ -28,28 +26,28 @@ export function keepUpToDate(ask: (tell: Tell) => Promise<boolean>): Ask {
   return again
 }
 
-/** A question without a reply is asked again by itself: every few seconds, and as soon as the line is back. */
+/** A question without a reply is asked again by itself: after a while, and as soon as the line is back. */
 export function untilAnswered(ask: (tell: Tell) => Promise<void>): Ask {
-  let isOpen = false
+  /** Only the newest try goes on. */
+  let latest = 0
+  onScopeDispose(() => latest++)
+
   const run: Ask = async (tell) => {
-    isOpen = false
+    const number = ++latest
+    let isOpen = false
     await ask((failure) => {
       // Whoever comes back to the page asks anyway.
       if (!failure) return
       isOpen = true
       tell?.(failure)
     })
+    if (isOpen) retry(number)
   }
-  const retry = () => {
-    if (isOpen && !document.hidden) run()
+  async function retry(number: number): Promise<void> {
+    do await pause()
+    while (document.hidden)
+    if (number === latest) run()
   }
-  const timer = setInterval(retry, PAUSE)
-  const end = new AbortController()
-  addEventListener('online', retry, end)
-  onScopeDispose(() => {
-    clearInterval(timer)
-    end.abort()
-  })
   return run
 }
 
