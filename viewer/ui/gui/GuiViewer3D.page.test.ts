@@ -151,9 +151,12 @@ test.each([
 ])('a plan in a building leaves it all its tools, also when %s came first', async (_, files) => {
   // The plan floats above the house.
   const placementTransform = new Matrix4().makeScale(0.1, 0.1, 0.1).setPosition(-10, -30, 20)
-  for (const file of files)
+  for (const file of files) {
     await load(file, file.endsWith('q2d') ? { placementTransform, modelSpace: true } : null)
-  expect(buttons()).toEqual(expect.arrayContaining([...FOR_3D, 'layersTool']))
+    if (file === files[0])
+      addToolButton(viewer, { id: 'toolbar-lamp', icon: 'kelv-icon-plus', isFor3D: true })
+  }
+  expect(buttons()).toEqual(expect.arrayContaining([...FOR_3D, 'layersTool', 'lamp']))
   viewer.setCutPlanes([{ x: 0, y: 0, z: 1, w: -100 }])
   expect(viewer.getCutPlanes()).toHaveLength(1)
 

@@ -293,6 +293,11 @@ export class GuiViewer3D extends Viewer3D {
     return this.scene?.kind ?? null
   }
 
+  /** At once, or when a building has come to the drawing. The answer ends the wait. */
+  whenForBuildings(build: () => void): () => void {
+    return this.scene?.whenForBuildings(build) ?? (() => {})
+  }
+
   private openScene(kind: SceneKind): void {
     this.createUI(kind)
     if (kind === '3d') {

@@ -21,6 +21,8 @@ export class SceneInterface {
   readonly debugMenu: Belongings
   /** All buttons of the viewer itself are there. */
   isFilled = false
+  /** For whoever has something for buildings, while there is none. */
+  private readonly waiting = new Set<() => void>()
   private settingsButton: Button | undefined
   private debugButton: Button | undefined
 
@@ -66,6 +68,15 @@ export class SceneInterface {
     gui.initExplodeSlider()
     if (buildFlags.ENABLE_DEBUG) this.addRenderingButton('toolbar-fullscreenTool')
     this.makeSettingsMenu()
+    for (const build of this.waiting) build()
+    this.waiting.clear()
+  }
+
+  /** At once, or with the first building. The answer ends the wait. */
+  whenForBuildings(build: () => void): () => void {
+    if (this.kind === '3d') build()
+    else this.waiting.add(build)
+    return () => this.waiting.delete(build)
   }
 
   addDebugTools(): void {

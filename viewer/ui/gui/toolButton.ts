@@ -68,7 +68,8 @@ export interface PlacedButton {
 export function addToolButton(viewer: Viewer3D, button: ToolButton): () => void {
   const own = new Belongings(viewer)
   const place = (gui: GuiViewer3D) => {
-    if (!button.isFor3D || gui.getSceneKind() === '3d') placeButton(gui, button, own)
+    if (button.isFor3D) own.add(gui.whenForBuildings(() => placeButton(gui, button, own)))
+    else placeButton(gui, button, own)
   }
   own.add(whenToolbarReady(viewer, place))
   return () => own.release()
