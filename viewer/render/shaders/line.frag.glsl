@@ -6,8 +6,6 @@ uniform sampler2D tRaster;
 
 #include <lineVaryings>
 
-// Of a stroke that can still be seen, in pixels.
-#define LEAST_HALF_WIDTH 0.3
 #define TAU 6.2831853
 #define FAR 1e6
 
@@ -16,44 +14,28 @@ float overlap(const in float from, const in float to) {
   return clamp(min(to, 0.5) - max(from, -0.5), 0.0, 1.0);
 }
 
-// How much of a pixel a stroke covers. Thinner than a pixel it is drawn wider than it is, the thinnest most of all, so
-// that all can be seen and a wider one still looks wider.
+// What a stroke covers of a pixel.
 float coverage(const in float distanceToMiddle, const in float halfWidth) {
-  float seen = max(halfWidth, LEAST_HALF_WIDTH + (1.0 - 2.0 * LEAST_HALF_WIDTH) * halfWidth);
-  return overlap(-distanceToMiddle - seen, seen - distanceToMiddle);
+  return overlap(-distanceToMiddle - halfWidth, halfWidth - distanceToMiddle);
 }
 
-// Pieces of a line share the pixels where they meet: together they are as dark there as each is elsewhere.
-float sharedAlong(const in float covered) {
-  float along = overlap(-fsShape.x, fsShape.y - fsShape.x);
-  return along < 1.0 ? 1.0 - pow(1.0 - covered, along) : covered;
-}
-
+// Also of the border of an area: what that covers of the pixels whose middle lies outside. The others are its own.
 float coverageOfSegment() {
+  bool isBorder = fsKind.x > 5.5;
 #ifdef IN_SPACE
   // They come multiplied by the depth.
-  return coverage(abs(fsOffset.y) * gl_FragCoord.w, fsKind.y * gl_FragCoord.w);
+  float beside = fsOffset.y * gl_FragCoord.w;
+  if (isBorder) return beside > 0.01 ? 0.0 : overlap(-beside, fsKind.y - beside);
+  return coverage(abs(beside), seenHalfWidth(fsKind.y * gl_FragCoord.w));
 #else
-  if (fsShape.y > 0.0 && fsKind.y < 1.0) return sharedAlong(coverage(abs(fsOffset.y), fsKind.y));
-  // The ends of wide lines are seen to be round, and so are discs.
-  float beyond = fsShape.x - clamp(fsShape.x, 0.0, fsShape.y);
-  return coverage(length(vec2(fsOffset.y, beyond)), fsKind.y);
-#endif
-}
-
-// What an area covers of the pixels whose middle lies outside. The others are its own.
-float coverageOfBorder() {
-#ifdef IN_SPACE
-  float outside = -fsOffset.y * gl_FragCoord.w;
-#else
-  float outside = -fsOffset.y;
-#endif
-  if (outside < -0.01) discard;
-  float covered = overlap(outside, outside + fsKind.y);
-#ifdef IN_SPACE
-  return covered;
-#else
-  return sharedAlong(covered);
+  // Pieces of a line share the pixels where they meet: together they are as dark there as each is elsewhere. Only the
+  // ends of wide lines are seen to be round, and discs, which have no length.
+  bool isShared = isBorder || fsShape.y > 0.0 && fsKind.y < 1.0;
+  float beyond = isShared ? 0.0 : fsShape.x - clamp(fsShape.x, 0.0, fsShape.y);
+  float away = length(vec2(fsOffset.y, beyond));
+  float covered = isBorder ? overlap(away, away + fsKind.y) : coverage(away, fsKind.y);
+  float along = overlap(-fsShape.x, fsShape.y - fsShape.x);
+  return isShared ? 1.0 - pow(max(1.0 - covered, 1e-6), along) : covered;
 #endif
 }
 
@@ -156,7 +138,7 @@ float distanceToWideArc(const in vec2 seenX, const in vec2 seenY, const in float
 float coverageOfArcInSpace() {
   vec4 seen = fsSeen * gl_FragCoord.w * gl_FragCoord.w;
   float halfWidth = max(-fsKind.y, 0.0);
-  float thin = coverage(distanceToSeenArc(seen.xy, seen.zw, halfWidth), halfWidth);
+  float thin = coverage(distanceToSeenArc(seen.xy, seen.zw, halfWidth), seenHalfWidth(halfWidth));
   if (fsKind.y <= 0.0) return thin;
   return max(thin, overlap(distanceToWideArc(seen.xy, seen.zw, fsKind.y), 1.0));
 }
@@ -166,8 +148,7 @@ float coverageOfArcInSpace() {
 void main() {
   vec4 color = fsColor;
   float kind = fsKind.x;
-  if (kind > 0.5 && kind < 1.5) color.a *= coverageOfSegment();
-  if (kind > 5.5) color.a *= coverageOfBorder();
+  if (kind > 0.5 && kind < 1.5 || kind > 5.5) color.a *= coverageOfSegment();
 #ifdef IN_SPACE
 #if defined(HAS_CIRCLES) || defined(HAS_ELLIPTICALS)
   if (kind > 1.5 && kind < 3.5) color.a *= coverageOfArcInSpace();

@@ -75,6 +75,8 @@ vec2 turn(const in vec2 at, const in float angle) {
 vec2 placeSegment(const in vec2 along, const in vec2 side, const in float halfWidth) {
   float reach = halfWidth + aaRange;
   vec2 at = vec2(side.x < 0.0 ? -reach : fields2.x + reach, side.y * reach);
+  // A border has nothing to do inside of its area.
+  if (side.y * extraParams.x > 0.0) at.y *= 0.02;
   fsOffset = vec2(0.0, at.y) * pixelsPerUnit;
   fsShape = vec4(at.x, fields2.x, 0.0, 0.0) * pixelsPerUnit;
   return fields1.xy + at.x * along + at.y * vec2(-along.y, along.x);
@@ -225,7 +227,7 @@ void main() {
   // From the start to the end of a shape, and from its right to its left.
   vec2 side = vec2(corner > 1.5 ? 1.0 : -1.0, mod(corner, 2.0) > 0.5 ? 1.0 : -1.0);
   float halfWidth = halfWidthOf(fields2.y);
-  fsKind = vec3(kind, halfWidth * pixelsPerUnit, strength);
+  fsKind = vec3(kind, seenHalfWidth(halfWidth * pixelsPerUnit), strength);
   bool isBorder = kind == LINE_SEGMENT && extraParams.x != 0.0;
   // Room for the thinnest, which are drawn wider than they are.
   halfWidth = isBorder ? 0.0 : max(halfWidth, aaRange);
@@ -234,8 +236,11 @@ void main() {
 #ifdef IN_SPACE
   if (kind == LINE_SEGMENT) place = placeInSpace(side);
 #else
-  vec2 along = turn(vec2(1.0, 0.0), fields1.z);
-  if (kind == LINE_SEGMENT) place = placeSegment(along, side, halfWidth);
+  vec2 along = vec2(0.0);
+  if (kind == LINE_SEGMENT) {
+    along = turn(vec2(1.0, 0.0), fields1.z);
+    place = placeSegment(along, side, halfWidth);
+  }
 #endif
   float areaWidth = abs(extraParams.x) * pixelsPerUnit;
   if (kind == AREA) fsColor.a *= strengthOfArea(areaWidth);

@@ -9,6 +9,12 @@ varying vec2 fsOffset;
 varying vec4 fsShape;
 // Kind of shape, half width, and how much of it shows. Of a border the whole width of its area.
 varying vec3 fsKind;
+// Half of what a stroke is wide, as it is drawn. Thinner than a pixel that is wider than it should be, the thinnest most
+// of all, so that each can be seen and a wider one still looks wider.
+float seenHalfWidth(const in float halfWidth) {
+  return max(halfWidth, 0.3 + 0.4 * halfWidth);
+}
+
 #ifdef IN_SPACE
 // Arc: what a unit along each of its axes covers on the screen, in device pixels times the depth squared.
 varying vec4 fsSeen;
