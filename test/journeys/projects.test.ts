@@ -100,14 +100,16 @@ test('when the reply to a change is lost, the page shows what holds', async () =
   })
   const phone = await openPhone()
   await enterProject(phone, members[0])
-  await phone.route(/action=(modify|delete)/, async (route) => {
+  await phone.route(/action=(modify|delete|addProject)/, async (route) => {
     await route.fetch()
     await route.abort()
   })
   await phone.getByRole('button', { name: '修改项目名称' }).tap()
   await phone.getByRole('dialog').getByRole('textbox').fill('新大厦')
   await phone.getByRole('button', { name: '确定' }).tap()
+  const reloaded = phone.waitForEvent('load')
   await answer(phone, '修改成功')
+  await reloaded
 
   await phone.goto('/view/role.html')
   const row = phone.getByRole('row', { name: '郑新' })
@@ -122,8 +124,17 @@ test('when the reply to a change is lost, the page shows what holds', async () =
   await answer(phone, '确认要把“林涛”从项目中删除？')
   await expect.poll(() => phone.getByRole('row', { name: '林涛' }).count()).toBe(0)
 
+  await phone.goto('/view/item.html')
+  await phone.getByRole('button', { name: '进入项目' }).waitFor()
+  await phone.getByRole('button', { name: '新建项目' }).tap()
+  await phone.getByRole('dialog').getByRole('textbox').fill('又一栋')
+  await phone.getByRole('button', { name: '确定' }).tap()
+  await answer(phone, '创建成功')
+  await phone.getByText('又一栋').waitFor()
+
   // Two changes, of which the second one begins before the first one's reply.
-  await phone.unroute(/action=(modify|delete)/)
+  await phone.unroute(/action=(modify|delete|addProject)/)
+  await phone.goto('/view/role.html')
   await servers.disturb({ name: 'modifyRoleName', fields: { projectno: projectNo }, delay: 1500 })
   await change('安全员')
   await change('总工程师')

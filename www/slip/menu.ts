@@ -14,9 +14,10 @@ import { showPrompt } from '../shared/dialogs/prompt'
 import { ADMINISTRATOR } from '../shared/people/roleGates'
 import { endSession, myMessage, stored, storeProjectName } from '../shared/people/session'
 import { fGetData } from '../shared/requests/fGetData'
-import { untilReply } from '../shared/requests/untilReply'
 import { webAddress } from '../shared/requests/webAddress'
 import { runtime } from '../shared/runtime/runtime'
+import { isSameEntry } from '../shared/sending/isSameEntry'
+import { sendSurely } from '../shared/sending/lostReply'
 import { downloadPage } from '../shared/settings'
 import { openPage, reloadPage } from '../shared/wayBack/pages'
 
@@ -58,21 +59,18 @@ async function renameProject(): Promise<void> {
   })
   if (projectname === undefined) return
   const { projectNo: projectno, id: userid } = myMessage
-  const reply = await fGetData('modifyTaskName', { projectno, userid, projectname })
-  const isDone = reply ? reply.success : (await nameOf(projectno)) === projectname
-  if (!isDone) {
-    showAlert(reply?.message)
-    return
+  const hasName = async () => {
+    const found = await fGetData('getProjectMessage', { projectno }, () => {})
+    return found ? isSameEntry({ projectname }, { ...found.project }) : undefined
   }
-  storeProjectName(projectname)
-  await showAlert('修改成功')
-  reloadPage()
-}
-
-/** As the server has it, once the line answers. */
-async function nameOf(projectno: string | undefined): Promise<string | undefined> {
-  const { project } = await untilReply(() => fGetData('getProjectMessage', { projectno }, () => {}))
-  return project?.projectName
+  const reply = await sendSurely('modifyTaskName', { projectno, userid, projectname }, hasName)
+  if (reply?.success) {
+    storeProjectName(projectname)
+    await showAlert('修改成功')
+    reloadPage()
+  } else if (reply) {
+    showAlert(reply.message)
+  }
 }
 
 async function changeUser(): Promise<void> {

@@ -222,11 +222,6 @@ export function onlyReads(action: ActionName): boolean {
   return action.startsWith('get') || action === 'checkUpdate'
 }
 
-/** Adds an entry to a list. Sent again, it stands there twice. */
-export function addsEntry(action: ActionName): boolean {
-  return action.startsWith('add') && action !== 'addFeedBack'
-}
-
 /** The server tells a project and the user's role in it at the same place of two lists. */
 function withRoles(projects: unknown, roles: unknown): { project: Project; role?: ProjectRole }[] {
   const all = Array.isArray(projects) ? projects : []

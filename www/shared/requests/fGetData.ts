@@ -1,8 +1,8 @@
-import { showAlert, showToast } from '../dialogs/dialogs'
+import { showToast } from '../dialogs/dialogs'
 import type { HttpReply } from '../runtime/phone'
 import { runtime } from '../runtime/runtime'
 import { serverUlr } from '../settings'
-import { type ActionName, actions, addsEntry, onlyReads, type ReplyOf, readReply } from './actions'
+import { type ActionName, actions, onlyReads, type ReplyOf, readReply } from './actions'
 import { askPatiently } from './askPatiently'
 import { saySending, sayWaiting } from './saySending'
 
@@ -31,7 +31,6 @@ export async function fGetData<Name extends ActionName>(
   tell?: (failure: string) => void,
 ): Promise<ReplyOf<Name> | null> {
   const say = tell ?? showToast
-  const couldLeave = navigator.onLine
   const before = departures
   try {
     const address = requestAddress(action, fields)
@@ -46,13 +45,8 @@ export async function fGetData<Name extends ActionName>(
       tell?.('')
       return null
     }
-    if (couldLeave && addsEntry(action) && !tell) {
-      // The server may have stored the entry, and only its reply was lost.
-      await showAlert('没有收到回复，内容可能已经提交。请先查看列表，以免重复提交')
-    } else {
-      // The failure's own text may name the address, which can hold a password.
-      say((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败')
-    }
+    // The failure's own text may name the address, which can hold a password.
+    say((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败')
   }
   return null
 }

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowReactive } from 'vue'
-import { pause } from './untilReply'
+import { pause } from './pause'
 
 /** Hears why no reply came, in words for the user. There are none when the page was left meanwhile. */
 export type Tell = (failure: string) => void

@@ -1,9 +1,10 @@
 import { ref } from 'vue'
-import { showAlert, showToast } from '../dialogs/dialogs'
+import { showAlert } from '../dialogs/dialogs'
 import type { Source } from '../records/RecordKind'
 import type { ActionName, Reply } from '../requests/actions'
 import { type Fields, fGetData } from '../requests/fGetData'
-import { findOut } from './lostReply'
+import { findEntry } from './lostEntries'
+import { sendChange } from './lostReply'
 import { changeNote, dropNote, type LostEntry, lostEntry, noteEntry, type SentEntry } from './sentEntries'
 
 /** Sends what a form adds to a list, and never twice because a reply was lost. */
@@ -22,33 +23,34 @@ export class EntrySender {
   async send(action: ActionName, fields: Fields): Promise<Reply | null> {
     const earlier = lostEntry(this.list)
     // It may have arrived since the list was asked.
-    const late = earlier && (await this.search(earlier))
-    if (late) {
+    if (earlier && (await this.isStored(earlier))) {
       const isSame = JSON.stringify(earlier.fields) === JSON.stringify(fields)
       if (!isSame) await showAlert('上次填写的内容已经提交成功，请在列表中修改')
-      return late
+      return { success: true }
     }
     this.fate.value = undefined
-    const wasOffline = !navigator.onLine
     const entry = noteEntry(this.list, fields)
-    const reply = await fGetData(action, fields, entry && showToast)
-    if (!entry) return reply
-    if (!reply && !(wasOffline && !navigator.onLine)) return this.search(entry)
-    if (!reply || reply.success === false) dropNote(entry)
-    else changeNote(entry, { fate: 'stored' })
+    if (!entry) {
+      return fGetData(action, fields, () =>
+        showAlert('没有收到回复，内容可能已经提交。请先查看列表，以免重复提交'),
+      )
+    }
+    const reply = await sendChange(action, fields, () => this.isStored(entry))
+    if (reply && reply.success !== false) changeNote(entry, { fate: 'stored' })
+    else if (reply || !this.fate.value) dropNote(entry)
     return reply
   }
 
   /** For a form that finds an entry of unknown fate: an earlier visit ended before the reply came. */
   async resume(): Promise<Reply | null> {
     const entry = lostEntry(this.list)
-    return entry ? this.search(entry) : null
+    return entry && (await this.isStored(entry)) ? { success: true } : null
   }
 
-  private async search(entry: SentEntry): Promise<Reply | null> {
+  private async isStored(entry: SentEntry): Promise<boolean> {
     this.fate.value = 'unknown'
-    const isStored = await findOut(entry)
+    const isStored = await findEntry(entry)
     this.fate.value = isStored ? undefined : 'missing'
-    return isStored ? { success: true } : null
+    return isStored
   }
 }

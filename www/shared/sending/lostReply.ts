@@ -1,74 +1,61 @@
 import { showToast } from '../dialogs/dialogs'
-import { askForPage } from '../records/askForRows'
-import type { Source } from '../records/RecordKind'
-import { pause } from '../requests/untilReply'
-import { whenComingBack } from '../requests/upToDate'
-import { changeNote, isNoted, lostEntries, type SentEntry } from './sentEntries'
+import type { ActionName, Reply } from '../requests/actions'
+import { type Fields, fGetData } from '../requests/fGetData'
+import { pause } from '../requests/pause'
+import { sayWaiting } from '../requests/saySending'
 
-/** Rows that are asked for at once. */
-const ROWS = 100
+/** A change whose reply is missing. */
+export interface Sent {
+  /** Milliseconds since 1970, as below. */
+  time: number
+  /** When the server is asked then, or later, and doesn't have it, it never will. */
+  provenFrom?: number
+}
+
+/** Asks the server whether it has carried out the change. Answers nothing when no reply comes. */
+type Look = () => Promise<boolean | undefined>
 
 /**
- * Milliseconds after its sending from which on an entry that its list lacks isn't stored: a busy server takes its time.
- * And what got stuck on a dead line can still arrive when the line is back. Phones try again after pauses that double, so
- * that takes at most as long again as the line was dead.
+ * Milliseconds from its sending to `provenFrom`: a busy server takes its time. And what got stuck on a dead line can still
+ * arrive when the line is back. Phones try again after pauses that double, so that takes at most as long again as the line
+ * was dead.
  */
 const SOONEST = 10_000
 const LATEST = 120_000
 
-const searches = new Map<string, Promise<boolean>>()
-
-/**
- * What became of an entry whose reply is missing: asks its list until that is certain, and answers whether the entry is
- * stored.
- */
-export function findOut(entry: SentEntry): Promise<boolean> {
-  const search = searches.get(entry.id) ?? askUntilCertain(entry).finally(() => searches.delete(entry.id))
-  searches.set(entry.id, search)
-  return search
-}
-
-async function askUntilCertain(entry: SentEntry): Promise<boolean> {
-  let { provenFrom } = entry
+/** Asks until it is certain whether the server has carried out the change. */
+export async function findOut(sent: Sent, look: Look): Promise<boolean> {
   for (;;) {
     const asked = Date.now()
-    const answered = await askForList(entry)
-    // Whoever hears of its row drops the note.
-    if (!isNoted(entry)) return true
-    if (answered) {
-      const silence = Date.now() - entry.time
-      provenFrom ??= entry.time + Math.min(Math.max(2 * silence, SOONEST), LATEST)
-      const isMissing = asked >= provenFrom
-      changeNote(entry, { provenFrom, fate: isMissing ? 'missing' : 'unknown' })
-      if (isMissing) return false
+    const isDone = await look()
+    if (isDone) return true
+    if (isDone === false) {
+      const silence = Date.now() - sent.time
+      sent.provenFrom ??= sent.time + Math.min(Math.max(2 * silence, SOONEST), LATEST)
+      if (asked >= sent.provenFrom) return false
     }
     await pause()
   }
 }
 
-/** Answers whether the server has answered for all of the list, or as much as shows the entry. */
-async function askForList(entry: SentEntry): Promise<boolean> {
-  const { list } = entry
-  for (let page = 1; ; page++) {
-    const reply = await askForPage({ ...list, pageSize: list.pageSize && ROWS }, page, {}, () => {})
-    if (!reply) return false
-    // Whoever may not see the list hears the reason when they send the entry again.
-    if (page >= reply.dataList.totalPages || !isNoted(entry)) return true
-  }
+/** Sends a change. When only its reply is lost, `look` finds that out, and it is a success all the same. */
+export function sendSurely(action: ActionName, fields: Fields, look: Look): Promise<Reply | null> {
+  const time = Date.now()
+  return sendChange(action, fields, async () => {
+    const isDone = await sayWaiting(findOut({ time }, look), '没有收到回复，正在确认是否已提交...')
+    if (!isDone) showToast('没有提交成功，请重新提交', { long: true })
+    return isDone
+  })
 }
 
-/** For a page with a list: somebody has left the form to look here whether their entry has arrived. */
-export function showLostEntries(list: Source, refresh: () => void): void {
-  const follow = () => {
-    for (const entry of lostEntries(list)) {
-      if (entry.fate === 'unknown')
-        findOut(entry).then((isStored) => {
-          const { title, name } = entry.fields
-          showToast(`“${title ?? name}”${isStored ? '提交成功' : '没有提交成功，请重新提交'}`, { long: true })
-          if (isStored) refresh()
-        })
-    }
-  }
-  follow()
-  whenComingBack(follow)
+/** `isDone` tells what became of a change without a reply, unless it can't have left the phone. */
+export async function sendChange(
+  action: ActionName,
+  fields: Fields,
+  isDone: () => Promise<boolean>,
+): Promise<Reply | null> {
+  const wasOffline = !navigator.onLine
+  const reply = await fGetData(action, fields, showToast)
+  if (reply || (wasOffline && !navigator.onLine)) return reply
+  return (await isDone()) ? { success: true } : null
 }

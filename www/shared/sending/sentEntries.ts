@@ -5,21 +5,18 @@ import { randomHex } from '../runtime/deviceId'
 import { drafts, forgetDrafts } from '../wayBack/keepDraft'
 import { owner } from '../wayBack/pageHistory'
 import { isSameEntry } from './isSameEntry'
+import type { Sent } from './lostReply'
 
 /**
  * A new entry of any kind, noted before it leaves the phone. The server takes no key by which it would know an entry
  * again: when its reply is lost, only the list in which it will stand can tell what became of it.
  */
-export interface SentEntry {
+export interface SentEntry extends Sent {
   id: string
   /** The drafts of its form's page, which go when it turns out to be stored. */
   drafts: string
   list: Source
   fields: Fields
-  /** Milliseconds since 1970, as below. */
-  time: number
-  /** A list that was asked then, or later, and lacks it proves that it isn't stored. */
-  provenFrom?: number
   /** "stored" when the server has said so, and "missing" when its list has. */
   fate: 'unknown' | 'missing' | 'stored'
 }

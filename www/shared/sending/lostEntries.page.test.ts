@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { capital } from '../records/kinds'
 import { runtime } from '../runtime/runtime'
-import { findOut } from './lostReply'
+import { findEntry } from './lostEntries'
 import { changeNote, lookAtRows, noteEntry, type SentEntry } from './sentEntries'
 
 const list = capital.source
@@ -75,7 +75,7 @@ test.each<[name: string, before: object[], course: Course, isStored: boolean, se
     const dataList = { content: rows.slice(from, from + size), totalPages: Math.ceil(rows.length / size) }
     return { status: 200, text: JSON.stringify({ success: true, dataList }) }
   })
-  const result = findOut(noteEntry(list, fields) as SentEntry).then((answer) => [answer, seconds()])
+  const result = findEntry(noteEntry(list, fields) as SentEntry).then((answer) => [answer, seconds()])
   await vi.runAllTimersAsync()
   expect(await result).toEqual([isStored, expect.closeTo(second, -1)])
 })
@@ -88,9 +88,9 @@ test('of two that are the same word for word, a row stands first for the one tha
     status: 200,
     text: JSON.stringify({ success: true, dataList: { content: rows, totalPages: 1 } }),
   }))
-  const first = findOut(lost)
+  const first = findEntry(lost)
   await vi.runAllTimersAsync()
   expect(await first).toBe(false)
   rows.unshift(row(2))
-  expect(await findOut(lost)).toBe(true)
+  expect(await findEntry(lost)).toBe(true)
 })
