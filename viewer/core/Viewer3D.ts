@@ -28,7 +28,7 @@ import { OrbitDollyPanTool } from '../tools/orbit/OrbitDollyPanTool'
 import { ToolController } from '../tools/ToolController'
 import { ViewingUtilities } from '../tools/ViewingUtilities'
 import { ErrorHandler } from './ErrorHandler'
-import { type ModelLoadOptions, ModelLoads } from './ModelLoads'
+import { type ModelLoadOptions, ModelOpener } from './ModelOpener'
 import { NavigationTools } from './NavigationTools'
 import { Preferences } from './Preferences'
 import { refuseDrawing } from './refuseDrawing'
@@ -76,7 +76,7 @@ export class Viewer3D extends ViewOperations {
   declare clickHandler: DefaultHandler
   declare toolController: ToolController
   declare loader: HTMLElement
-  declare private loads: ModelLoads
+  declare private opener: ModelOpener
   private cameraLink: { release(): void } | undefined
   /** Everything that the viewer hears from the page ends with this. */
   private pageListeners = new AbortController()
@@ -143,7 +143,7 @@ export class Viewer3D extends ViewOperations {
     this.impl.controls = this.createControls()
     this.setDefaultNavigationTool(ORBIT)
     this.model = null
-    this.loads = new ModelLoads(this)
+    this.opener = new ModelOpener(this)
     this.setCanvasClickBehavior(this.canvasConfig)
     this.addSpinner()
     initSettings(this)
@@ -205,7 +205,7 @@ export class Viewer3D extends ViewOperations {
 
   /** Unloads everything; the viewer can load again. */
   tearDown(): void {
-    this.loads?.end()
+    this.opener?.end()
     if (this.impl) this.clearSelection()
     this.unloadExtensions()
     runtime.logger?.reportRuntimeStats(true)
@@ -327,7 +327,7 @@ export class Viewer3D extends ViewOperations {
     onSuccess?: () => void,
     onError?: LoadErrorCallback | null,
   ): boolean {
-    if (this.impl) return this.loads.start(url, options, onSuccess, onError)
+    if (this.impl) return this.opener.open(url, options, onSuccess, onError)
     const tell = onError ?? tellConsole(url)
     tell(ErrorCodes.UNKNOWN_FAILURE, 'The viewer has not started, or it has ended.')
     return false

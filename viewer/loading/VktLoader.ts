@@ -1,10 +1,10 @@
 import type { Manifest } from '../shared/modelPackage'
+import { BuiltInLoader } from './BuiltInLoader'
 import type { LoadOrder } from './LoadOptions'
-import { ModelLoader } from './ModelLoader'
 import { PackageLoad } from './PackageLoad'
 
 /** Loads 3D packages. */
-export class VktLoader extends ModelLoader {
+export class VktLoader extends BuiltInLoader {
   /** An integrator's hook: sees the manifest first and may change it. */
   declare interceptManifest?: (manifest: Manifest) => void
 

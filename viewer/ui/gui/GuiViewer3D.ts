@@ -1,6 +1,6 @@
 import { Belongings } from '../../core/Belongings'
 import { type HeldTool, holdToolByKeys } from '../../core/holdToolByKeys'
-import { fileExtension, type ModelLoadOptions } from '../../core/ModelLoads'
+import { fileExtension, type ModelLoadOptions } from '../../core/ModelOpener'
 import { Viewer3D } from '../../core/Viewer3D'
 import type { ViewerConfig } from '../../core/ViewerConfig'
 import { applySceneSettings, WALKING, wantsProperties } from '../../core/viewerSettings'

@@ -14,8 +14,8 @@ export interface ModelLoad {
   release(): void
 }
 
-/** Loads files of one kind into the viewer, one at a time. */
-export abstract class ModelLoader extends FileLoader {
+/** What the viewer's own loaders have in common: each loads files of one kind, one at a time. */
+export abstract class BuiltInLoader extends FileLoader {
   /** Name of the model at the viewing service, or its path. */
   vktUrn = ''
   declare readonly viewer: LoaderHost

@@ -15,8 +15,8 @@ export interface ModelLoadOptions extends LoadOptions {
   fileLoader?: FileLoaderClass
 }
 
-/** Loads model files into the viewer. The loaders are kept, so that a load can end before its model is there. */
-export class ModelLoads {
+/** Opens model files in the viewer. Their loaders are kept, so that a load can end before its model is there. */
+export class ModelOpener {
   /** A page's own loader may be no more than a `loadFile`. */
   private readonly loaders = new Set<{ dtor?(): void }>()
 
@@ -37,7 +37,7 @@ export class ModelLoads {
   }
 
   /** Answers whether the load has started. An error may also follow a success: then the model has holes. */
-  start(
+  open(
     url: string,
     options?: ModelLoadOptions | null,
     onSuccess?: () => void,
