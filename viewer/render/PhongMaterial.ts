@@ -41,7 +41,7 @@ export class PhongMaterial extends ViewerMaterial {
   }
 
   override get paintSize(): number {
-    return this.wrapAround ? 0 : 14
+    return this.wrapAround ? 0 : 13
   }
 
   /** The chunk `phongPaint` reads them. */
@@ -54,13 +54,15 @@ export class PhongMaterial extends ViewerMaterial {
     paints[at + 4] = specular.r
     paints[at + 5] = specular.g
     paints[at + 6] = specular.b
-    paints[at + 7] = shininess
+    paints[at + 7] = reflectionLevel(shininess)
     paints[at + 8] = emissive.r
     paints[at + 9] = emissive.g
     paints[at + 10] = emissive.b
-    paints[at + 11] = reflectionLevel(shininess)
-    paints[at + 12] = this.reflectivity ?? 0
-    paints[at + 13] = Number(this.metal)
+    const reflectivity = this.reflectivity ?? 0
+    // Below zero for metals.
+    paints[at + 11] = this.metal ? -1 - reflectivity : reflectivity
+    // Only lamps need it.
+    paints[at + 12] = shininess
   }
 
   override refreshUniforms(uniforms: UniformSet): void {

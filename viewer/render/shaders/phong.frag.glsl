@@ -22,12 +22,17 @@ varying vec2 vUvAlpha;
 varying vec3 vColor;
 #endif
 
+float fifthPower(const in float value) {
+  float square = value * value;
+  return square * square * value;
+}
+
 vec3 Schlick_v3(const in vec3 headOn, const in float cosine) {
-  return headOn + (1.0 - headOn) * pow(max(1.0 - cosine, 0.0), 5.0);
+  return headOn + (1.0 - headOn) * fifthPower(max(1.0 - cosine, 0.0));
 }
 
 float Schlick_f(const in float headOn, const in float cosine) {
-  return headOn + (1.0 - headOn) * pow(max(1.0 - cosine, 0.0), 5.0);
+  return headOn + (1.0 - headOn) * fifthPower(max(1.0 - cosine, 0.0));
 }
 
 #include <placedSurface>
@@ -67,7 +72,7 @@ void addReflection(inout vec4 color, const in Surface surface, const in vec3 geo
     // Glass grows opaque where one looks along it.
     color.a += (Schlick_f(color.a, facing) - color.a) * reflectivity;
     // What is reflected doesn't reach the colour below.
-    color.rgb *= 28.0 / 23.0 * (1.0 - pow(1.0 - 0.5 * facing, 5.0)) * (1.0 - headOn);
+    color.rgb *= 28.0 / 23.0 * (1.0 - fifthPower(1.0 - 0.5 * facing)) * (1.0 - headOn);
   }
   color.rgb += reflection * surface.specularStrength * reflectance;
 

@@ -21,14 +21,15 @@ void takePaint() {
   vec4 a = paints[4 * part.y];
   vec4 b = paints[4 * part.y + 1];
   vec4 c = paints[4 * part.y + 2];
-  vec4 d = paints[4 * part.y + 3];
   diffuse = a.rgb;
   opacity = a.a;
   specular = b.rgb;
-  shininess = b.a;
+  reflMipIndex = b.a;
   emissive = c.rgb;
-  reflMipIndex = c.a;
-  reflectivity = d.x;
-  isMetal = d.y > 0.0;
+  isMetal = c.a < 0.0;
+  reflectivity = isMetal ? -1.0 - c.a : c.a;
+#if MAX_DIR_LIGHTS + MAX_POINT_LIGHTS + MAX_SPOT_LIGHTS > 0
+  shininess = paints[4 * part.y + 3].x;
+#endif
 #endif
 }
