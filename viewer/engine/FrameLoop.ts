@@ -17,6 +17,9 @@ const ALL_AT_ONCE = 1e10
 /** For a picture to be whole after a movement, one of the moving view and one of the resting one. More come only while it moves. */
 const MOST_FRAMES = 4
 
+/** Milliseconds that somebody waits for a picture to be whole. */
+const MOST_PATIENCE = 10_000
+
 /** What one call of `tick` knows and wants. */
 interface Frame {
   timeStamp: number
@@ -227,15 +230,28 @@ export class FrameLoop {
    */
   completePicture(): void {
     if (!this.hasShownModel || this.isTicking) return
-    let frames = 0
-    do this.drawFrame(this.lastTimeStamp, false)
-    while (this.lacksSomething() && ++frames < MOST_FRAMES)
-    // They say nothing about the frames to come.
-    this.budget.rest(this.lastTimeStamp)
+    const { budget, refinement } = this
+    const { isWorthwhile } = refinement
+    for (let i = 0; i < MOST_FRAMES && this.lacksSomething(); i++) this.drawFrame(this.lastTimeStamp, false)
+    // Frames without a pause between them don't tell what the device can take.
+    budget.rest(this.lastTimeStamp)
+    refinement.isWorthwhile = isWorthwhile
     if (this.pass.isDone && this.kind === 'resting') this.refinement.finish()
   }
 
+  /** The next frames complete the picture without holding up the page. A view that goes on moving is not waited for. */
+  whenWhole(use: () => void): void {
+    const end = performance.now() + MOST_PATIENCE
+    const look = () => {
+      if (this.isOver) return
+      if (this.lacksSomething() && performance.now() < end) requestAnimationFrame(look)
+      else use()
+    }
+    look()
+  }
+
   private lacksSomething(): boolean {
+    if (this.engine.camera.dirty) return true
     const { cameraUpdated, needsClear, needsRender, needsUnseen, newSize, overlayDirty, sceneDirty } = this
     const isAsked = cameraUpdated || needsClear || needsRender || needsUnseen || overlayDirty || sceneDirty
     return isAsked || newSize !== undefined || !this.pass.isDone || this.kind !== 'resting'

@@ -51,9 +51,12 @@ test('a picture to keep is whole, however little a device draws at once', async 
   await new Promise(requestAnimationFrame)
   expect(slow).toHaveBeenCalled()
   const early = viewer.getScreenShotBuffer()
+  const small = () => new Promise((resolve) => viewer.getScreenShotBuffer(60, 40, resolve))
+  viewer.impl.redraw()
+  const earlySmall = await small()
   await settled(viewer)
   const late = viewer.getScreenShotBuffer()
-  expect([atOnce === late, early === late]).toEqual([true, true])
+  expect([atOnce === late, early === late, earlySmall === (await small())]).toEqual([true, true, true])
 })
 
 test('half a second after the last movement no call reaches the GPU', async () => {

@@ -12,8 +12,8 @@ const TOO_SLOW = 2000
  */
 export class Refinement {
   private readonly pass: ModelPass
+  isWorthwhile = false
   private lastChange = 0
-  private isWorthwhile = false
 
   constructor(private readonly engine: Viewer3DImpl) {
     this.pass = new ModelPass(engine)

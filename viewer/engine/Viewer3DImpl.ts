@@ -540,11 +540,23 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   // --- Pictures to keep -------------------------------------------------------------------------------------
 
   getScreenShot(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
-    return getScreenShot(this.pictureNow(), width, height, callback)
+    return this.takePicture(getScreenShot, width, height, callback)
   }
 
   getScreenShotBuffer(width?: number, height?: number, callback?: (url: string) => void): string | undefined {
-    return getScreenShotBuffer(this.pictureNow(), width, height, callback)
+    return this.takePicture(getScreenShotBuffer, width, height, callback)
+  }
+
+  /** Without a size the caller needs it at once. */
+  private takePicture(
+    take: typeof getScreenShot,
+    width?: number,
+    height?: number,
+    callback?: (url: string) => void,
+  ): string | undefined {
+    if (!width || !height) return take(this.pictureNow())
+    this.loop.whenWhole(() => take(this.pictureNow(), width, height, callback))
+    return undefined
   }
 
   /** To be read in this very task, before the browser empties the canvas. */
