@@ -257,7 +257,8 @@ test.each(CONTEXTS)('%s draws a line alike wherever it falls, and a wider one da
   MathUtils.seededRandom(5)
   const darkness = [0, 0.2, 0.5, 0.9, 1.2, 2, 3].map((width) => {
     const found = Array.from({ length: 12 }, (_, i) => {
-      const at = SIZE / 2 + spread(8)
+      // The first lies between two pixels.
+      const at = SIZE / 2 + (i === 0 ? 0 : spread(8))
       // Also in pieces, as curves are.
       const pieces = i % 3 === 0 ? 100 : 1
       const build = (builder: VertexBufferBuilder) => {

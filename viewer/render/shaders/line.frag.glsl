@@ -1,4 +1,4 @@
-// Tells for each pixel how far it lies from the middle of its stroke, and fades the edge over one pixel. All lengths are
+// Tells for each pixel how far it lies from the middle of its stroke, and so how much of it that covers. All lengths are
 // device pixels.
 #ifdef HAS_RASTER_QUADS
 uniform sampler2D tRaster;

@@ -1,5 +1,5 @@
 // Lines, arcs, pictures and triangles of drawings, as `vertexLayout2D.ts` tells. The four vertices of a shape are equal:
-// each moves to a corner of its own, around a stroke and the half pixel over which that fades.
+// each moves to a corner of its own, around a stroke and the half pixel that it may reach into.
 #define AREA 0.0
 #define LINE_SEGMENT 1.0
 #define ARC_CIRCULAR 2.0
@@ -89,15 +89,18 @@ vec2 onScreen(const in vec2 way) {
 
 // One line would lie on a row of pixels, and the next one between two rows, half as dark. So those that are level or
 // upright on the sheet and on the screen move onto whole pixels. Answers by how much, from -1 to 1 across the view.
-vec2 wayOntoPixels(const in vec2 along, const in vec2 place, const in float halfWidth) {
+vec2 wayOntoPixels(const in vec2 along, const in float halfWidth) {
   float width = 2.0 * halfWidth * pixelsPerUnit;
   bool isSlanted = min(abs(along.x), abs(along.y)) > 1e-4;
   if (isSlanted || width > 4.0 || fields2.x == 0.0 || deviceWidth == 0.0) return vec2(0.0);
   vec2 seen = abs(onScreen(along));
   vec2 halfSize = 0.5 * vec2(deviceWidth, deviceHeight);
-  vec2 at = halfSize * (gl_Position.xy - onScreen(place - fields1.xy) + 1.0);
+  vec2 scale = vec2(projectionMatrix[0][0], projectionMatrix[1][1]);
+  vec2 at = halfSize * (onScreen(fields1.xy) + scale * modelViewMatrix[3].xy + projectionMatrix[3].xy + 1.0);
+  // What lies between two pixels, as all in the middle of the view may, must not be torn by rounding.
+  vec2 beside = at + 0.02;
   bool isOdd = width < 1.5 || width >= 2.5 && width < 3.5;
-  vec2 way = (isOdd ? floor(at) + 0.5 : floor(at + 0.5)) - at;
+  vec2 way = (isOdd ? floor(beside) + 0.5 : floor(beside + 0.5)) - at;
   return way / halfSize * vec2(lessThan(seen, 1e-3 * seen.yx));
 }
 #endif
@@ -270,6 +273,6 @@ void main() {
     ? vec4(2.0, 2.0, 2.0, 1.0)
     : projectionMatrix * modelViewMatrix * vec4(place, 0.0, 1.0);
 #ifndef IN_SPACE
-  if (fsKind.x == LINE_SEGMENT) gl_Position.xy += wayOntoPixels(along, place, halfWidth);
+  if (fsKind.x == LINE_SEGMENT) gl_Position.xy += wayOntoPixels(along, halfWidth);
 #endif
 }
