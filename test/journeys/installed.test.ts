@@ -103,7 +103,7 @@ async function phoneWithIcon(front: Front): Promise<() => Promise<Page>> {
   await phone.evaluate(() => navigator.serviceWorker.ready)
   return async () => {
     const phone = await openBrowser()
-    await phone.goto('/slip.html?x=4')
+    await phone.goto('/slip.html?x=4', { waitUntil: 'commit' })
     return phone
   }
 }
@@ -282,9 +282,11 @@ test('a start from the icon never ends with a build that is old, broken or only 
 
   front.standIn = undefined
   front.latency = 200
+  front.asked.length = 0
   phone = await start()
-  // To look into the page counts as using it.
-  await phone.waitForEvent('load')
+  // To look into the page counts as using it, so it must have begun anew before.
+  const hasBegunAnew = () => /slip-.*js.*slip.html/.test(front.asked.join())
+  await expect.poll(hasBegunAnew).toBe(true)
   await expectStart(phone, newerBuild)
 
   front.latency = 0
@@ -298,6 +300,7 @@ test('a start from the icon never ends with a build that is old, broken or only 
   front.build = undefined
   front.standIn = (path, response) => path === '/serviceWorker.js' && response.writeHead(404).end()
   phone = await start()
+  await phone.waitForLoadState()
   expect(await phone.locator('#app > *').count()).toBe(0)
   await expectStart(await start(), APP)
 })
