@@ -4,15 +4,7 @@ import { basePath } from '../shared/basePath'
 import { decodeText } from '../shared/decodeText'
 import type { LoaderHost } from './LoaderHost'
 import type { LoadOptions, LoadOrder, LoadSuccess } from './LoadOptions'
-import type { LoadTimer } from './LoadTimer'
-
-/** A load that is under way or done. It may be released at any moment. */
-export interface ModelLoad {
-  readonly isRunning: boolean
-  readonly timer: LoadTimer
-  start(): void
-  release(): void
-}
+import type { ModelLoad } from './ModelLoad'
 
 /** What the viewer's own loaders have in common: each loads files of one kind, one at a time. */
 export abstract class BuiltInLoader extends FileLoader {

@@ -1,99 +1,63 @@
 import { fetchSettings, recordAsset } from '../foundation/pageRequests'
-import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
 import { Matrix4 } from '../foundation/three'
 import type { DrawingData } from '../scene/DrawingData'
 import { meshToGeometry } from '../scene/meshToGeometry'
-import { RenderModel } from '../scene/RenderModel'
+import type { RenderModel } from '../scene/RenderModel'
 import type { DrawingMesh, Q2D } from '../shared/drawing'
-import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
-import { MODEL_ROOT_LOADED_EVENT } from '../shared/eventNames'
+import { ErrorCodes } from '../shared/errorCodes'
+import { LoadFailure } from '../shared/LoadFailure'
 import type {
   DrawingPortion,
   ParseFrameRequest,
   Q2DResultMessage,
   Q2DStreamMessage,
-  WorkerErrorMessage,
   WorkerReply,
 } from '../shared/protocol'
-import type { LoaderHost } from './LoaderHost'
-import type { LoadOrder } from './LoadOptions'
-import { LoadTimer } from './LoadTimer'
-import { logLoad } from './logLoad'
+import { brokenWorker, toldByWorker } from './loadFailures'
+import { ModelLoad } from './ModelLoad'
 import { isDueForRepaint } from './meshIntake'
-import { handOverAssets } from './nativeHost'
-import { PropDbLoader } from './PropDbLoader'
 import { pathToURL } from './pathToURL'
 import { placedBox, toDrawingData } from './toDrawingData'
-import { createWorkerWithIntercept, initWorkerScript, type ViewerWorker } from './workerFactory'
+import { createWorkerWithIntercept, type ViewerWorker } from './workerFactory'
 
-interface Failure {
-  code: ErrorCode
-  message: string
-  httpStatus?: number
-  statusText?: string
-}
-
-const DAMAGED: Failure = { code: ErrorCodes.BAD_DATA, message: 'Drawing is damaged or incomplete' }
-const EMPTY: Failure = { code: ErrorCodes.BAD_DATA_NO_VIEWABLE_CONTENT, message: 'Nothing is drawn in it' }
-const NONSENSE: Failure = { code: ErrorCodes.UNKNOWN_FAILURE, message: 'Q2D download failed.' }
+const DAMAGED = new LoadFailure(ErrorCodes.BAD_DATA, 'Drawing is damaged or incomplete')
+const EMPTY = new LoadFailure(ErrorCodes.BAD_DATA_NO_VIEWABLE_CONTENT, 'Nothing is drawn in it')
+const NONSENSE = new LoadFailure(ErrorCodes.UNKNOWN_FAILURE, 'Q2D download failed.')
 const PAPER = -1
 /** Also renews the picture after so many meshes. */
 const MESHES_PER_REPAINT = 20
 
 /**
- * One load of one drawing. One worker downloads it and cuts it into frames, another one reads them, and the page
- * hands them over and shows the meshes that come back. Once there is a model, a failure ends the load with what has
- * arrived. The load may be released at any moment, also by those whom it calls back.
+ * Loads a drawing. One worker downloads it and cuts it into frames, another one reads them, and the page hands them over
+ * and shows the meshes that come back. Once there is a model, a failure ends the load with what has arrived.
  */
-export class DrawingLoad {
-  readonly timer = new LoadTimer()
-  isRunning = true
-  private isReleased = false
+export class DrawingLoad extends ModelLoad {
   private streamer: ViewerWorker | undefined
   private parser: ViewerWorker | undefined
-  private propertyLoader: PropDbLoader | undefined
-  private model: RenderModel | undefined
-  /** What is to be told when the load is complete. */
-  private failure: Failure | undefined
 
-  constructor(
-    private readonly host: LoaderHost,
-    private readonly order: LoadOrder,
-  ) {}
-
-  start(): void {
-    initWorkerScript(() => {
-      this.timer.start()
-      try {
-        this.parser = createWorkerWithIntercept(
-          (reply) => this.receiveParsed(reply),
-          (message) => this.endParsing(crash(message)),
-        )
-        this.streamer = createWorkerWithIntercept(
-          (reply) => this.receiveStreamed(reply),
-          (message) => this.endDownload(crash(message)),
-        )
-        const { path, trustedUrl } = this.order
-        this.streamer.doOperation({ operation: 'STREAM_Q2D', ...fetchSettings(pathToURL(path), trustedUrl) })
-      } catch (thrown) {
-        queueMicrotask(() => this.fail(crash(String(thrown))))
-      }
-    })
+  protected override startWorkers(): void {
+    this.parser = createWorkerWithIntercept(
+      (reply) => this.receiveParsed(reply),
+      (message) => this.endParsing(brokenWorker(message)),
+    )
+    this.streamer = createWorkerWithIntercept(
+      (reply) => this.receiveStreamed(reply),
+      (message) => this.endDownload(brokenWorker(message)),
+    )
+    const { path, trustedUrl } = this.order
+    this.streamer.doOperation({ operation: 'STREAM_Q2D', ...fetchSettings(pathToURL(path), trustedUrl) })
   }
 
-  release(): void {
-    this.isReleased = true
-    this.isRunning = false
+  protected override endWorkers(): void {
     this.streamer?.terminate()
     this.parser?.terminate()
-    this.propertyLoader?.dtor()
   }
 
   // --- From the download to the reader ----------------------------------------------------------------------
 
   private receiveStreamed(reply: WorkerReply): void {
-    if (reply && 'error' in reply) this.endDownload(failureOf(reply as WorkerErrorMessage))
+    if (reply && 'error' in reply && 'args' in reply.error) this.endDownload(toldByWorker(reply.error))
     else if (!reply || !('type' in reply)) this.endDownload(NONSENSE)
     else if (reply.type === 'Q2DAssetURL') for (const url of reply.urls) recordAsset([url, {}, null])
     else if (reply.type === 'Q2DSTREAM') this.passOn(reply)
@@ -125,43 +89,22 @@ export class DrawingLoad {
   // --- From the reader to the model -------------------------------------------------------------------------
 
   private receiveParsed(reply: WorkerReply): void {
-    if (reply && 'error' in reply) this.endParsing(failureOf(reply as WorkerErrorMessage))
+    if (reply && 'error' in reply && 'args' in reply.error) this.endParsing(toldByWorker(reply.error))
     else if (reply && 'q2d' in reply) this.takeWhole(reply)
     else if (reply && 'q2dframe' in reply) {
-      if (reply.q2dframe !== true) this.open(reply.q2dframe)
+      if (reply.q2dframe !== true) this.openSheet(reply.q2dframe)
       else this.takePortion(reply)
     } else if (!reply || !('progress' in reply)) this.endParsing(NONSENSE)
   }
 
-  private open(drawing: Q2D): void {
-    const { host, order } = this
-    let model: RenderModel
-    try {
-      model = this.buildModel(drawing)
-    } catch (thrown) {
-      this.fail({ code: ErrorCodes.BAD_DATA, message: String(thrown) })
-      return
-    }
-    if (this.isReleased) return
-    this.model = model
-    order.onSuccess?.(model)
-    if (this.isReleased) return
-    host.api.fireEvent({ type: MODEL_ROOT_LOADED_EVENT, vkt: model.getData(), model })
+  private openSheet(drawing: Q2D): void {
+    const { order } = this
+    const model = this.open(() => toDrawingData(drawing, order, order.options.placementTransform))
+    if (model) this.show(model)
   }
 
-  private buildModel(drawing: Q2D): RenderModel {
-    const { host, order } = this
-    const data = toDrawingData(drawing, order, order.options.placementTransform)
-    this.timer.closePhase('VKT load: ')
-    const model = new RenderModel(data)
-    model.initialize()
-    model.loader = order.loader
-    this.propertyLoader = new PropDbLoader(order.options.sharedPropertyDbPath, model, host.api)
-    data.propWorker = this.propertyLoader
-    stderr(`scene bounds: ${JSON.stringify(data.bbox)}`)
-    runtime.logger?.log({ category: 'metadata_load_stats', urn: order.urn, layers: data.layerCount })
-    host.signalProgress(5, 'Hold on, getting the model...')
-    return model
+  protected override equip(model: RenderModel) {
+    return { layers: (model.getData() as DrawingData).layerCount }
   }
 
   private takeWhole({ q2d, damaged }: Q2DResultMessage): void {
@@ -174,7 +117,7 @@ export class DrawingLoad {
     stderr(`Plain triangles:${q2d.numTriangles}`)
     stderr(`Total # of op codes generated by wusk.parse: ${q2d.opCount}`)
     try {
-      this.open(drawing)
+      this.openSheet(drawing)
     } finally {
       // A fault in the page's own code must not leave the sheet empty.
       this.takeMeshes(meshes, 0)
@@ -235,7 +178,7 @@ export class DrawingLoad {
   // --- The end ----------------------------------------------------------------------------------------------
 
   /** The reader still hands over what it holds. */
-  private endDownload(failure: Failure): void {
+  private endDownload(failure: LoadFailure): void {
     if (!this.model) {
       this.fail(failure)
       return
@@ -246,7 +189,7 @@ export class DrawingLoad {
   }
 
   /** What the reader knew is lost, but not what it has handed over. */
-  private endParsing(failure: Failure): void {
+  private endParsing(failure: LoadFailure): void {
     if (!this.model) {
       this.fail(failure)
       return
@@ -257,30 +200,13 @@ export class DrawingLoad {
     this.complete()
   }
 
-  private fail({ code, message, httpStatus, statusText }: Failure): void {
-    if (this.isReleased) return
-    this.release()
-    this.order.onError?.(code, message, httpStatus, statusText)
-  }
-
   private complete(): void {
-    const { host, order, model } = this
-    this.streamer?.terminate()
-    this.parser?.terminate()
+    this.endWorkers()
+    const { model } = this
     if (!model || this.isReleased) return
     if (isEmpty(model.getData() as DrawingData)) this.failure ??= EMPTY
-    const { failure } = this
-    model.getData().loadDone = true
-    model.visibleBoundsDirty = true
-    this.timer.closePhase('Fragments load time: ')
-    this.propertyLoader?.load()
-    logLoad(model, host, order.urn, this.timer.total)
-    handOverAssets()
-    this.isRunning = false
-    host.onLoadComplete(model)
-    if (!failure || this.isReleased) return
-    if (failure !== EMPTY) console.warn(`Some of the drawing is missing: ${failure.message}`)
-    order.onError?.(failure.code, failure.message, failure.httpStatus, failure.statusText)
+    this.finish(model)
+    this.tellEnd(model)
   }
 }
 
@@ -291,12 +217,4 @@ function isEmpty({ fragments }: DrawingData): boolean {
 
 function largestId({ fragments }: DrawingData): number {
   return fragments.fragId2dbId.reduce((largest, dbIds) => Math.max(largest, dbIds.at(-1) ?? 0), 0)
-}
-
-function failureOf({ error: { code, msg, args } }: WorkerErrorMessage): Failure {
-  return { code, message: msg, httpStatus: args.httpStatus, statusText: args.httpStatusText }
-}
-
-function crash(message: string): Failure {
-  return { code: ErrorCodes.NETWORK_FAILURE, message: message || 'A worker could not be started' }
 }

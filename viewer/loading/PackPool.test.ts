@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ScriptedWorker, useScriptedWorkers } from '../../test/fixtures/scriptedWorkers'
+import { LoadFailure } from '../shared/LoadFailure'
 import type { FetchSettings, LoadGeometryRequest, MeshMessage, WorkerReply } from '../shared/protocol'
 import { PackPool, type PackPoolOwner } from './PackPool'
 import { startWorker } from './workerFactory'
@@ -76,7 +77,7 @@ test('every pack ends once, in whatever way and order, and the load ends with th
     }
 
     const isDamaged = chosen.some((kind) => kind !== 'loaded' && kind !== 'empty')
-    expect(onEnd.mock.calls).toEqual([[isDamaged ? { code: 2, msg: 'bad' } : undefined]])
+    expect(onEnd.mock.calls).toEqual([[isDamaged ? new LoadFailure(2, 'bad') : undefined]])
     expect(percents).toEqual(Array.from({ length: count }, (_, i) => (100 * (i + 1)) / count))
     expect(onAllRequested).toHaveBeenCalledTimes(count > 0 ? 1 : 0)
     expect(takeMesh.mock.calls.length).toBe(
@@ -108,7 +109,7 @@ test('a server that says nothing to any worker is not asked for the rest', () =>
   for (const [i, worker] of others.entries()) answer(worker, i + 1, [{ error, ended: true }])
   expect(onEnd).not.toHaveBeenCalled()
   answer(first, 0, [{ error, ended: true }])
-  expect(onEnd.mock.calls).toEqual([[{ code: 3, msg: 'Network failure' }]])
+  expect(onEnd.mock.calls).toEqual([[new LoadFailure(3, 'Network failure')]])
   expect([percents.at(-1), ScriptedWorker.alive]).toEqual([100, []])
 })
 
@@ -117,7 +118,7 @@ test('packs of a worker that breaks down fail; with no worker left all do', () =
   ScriptedWorker.all[0].crash()
   expect(onEnd).not.toHaveBeenCalled()
   for (const worker of ScriptedWorker.alive) worker.crash()
-  expect(onEnd.mock.calls).toEqual([[{ code: 3, msg: 'no script' }]])
+  expect(onEnd.mock.calls).toEqual([[new LoadFailure(3, 'no script')]])
 })
 
 test('a mesh that the model can not take damages its pack, the rest goes on', () => {
@@ -128,7 +129,7 @@ test('a mesh that the model can not take damages its pack, the rest goes on', ()
   })
   const [worker] = ScriptedWorker.all
   for (const reply of ENDINGS.loaded(requestsOf(worker)[0])) worker.reply(reply)
-  expect(onEnd.mock.calls).toEqual([[{ code: 2, msg: 'Error: no room' }]])
+  expect(onEnd.mock.calls).toEqual([[new LoadFailure(2, 'Error: no room')]])
 })
 
 test('nothing is heard of a pool that was ended', () => {

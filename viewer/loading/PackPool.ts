@@ -1,12 +1,8 @@
-import { type ErrorCode, ErrorCodes } from '../shared/errorCodes'
 import { packNumber } from '../shared/fragments'
+import { LoadFailure } from '../shared/LoadFailure'
 import type { FetchSettings, MeshMessage, WorkerErrorMessage, WorkerReply } from '../shared/protocol'
+import { brokenWorker, unusable } from './loadFailures'
 import type { ViewerWorker } from './workerFactory'
-
-export interface PackError {
-  code: ErrorCode
-  msg: string
-}
 
 /** What the pool does not decide by itself. */
 export interface PackPoolOwner {
@@ -20,8 +16,8 @@ export interface PackPoolOwner {
   onProgress(percent: number): void
   /** No pack waits any more: what is missing need not be told. */
   onAllRequested(): void
-  /** Comes once, when all packs are over; with the last error when one was damaged. */
-  onEnd(error: PackError | undefined): void
+  /** Comes once, when all packs are over; with the last failure when one was damaged. */
+  onEnd(failure: LoadFailure | undefined): void
 }
 
 /** A pack goes this way once, from left to right. */
@@ -53,7 +49,7 @@ export class PackPool {
   private notOver = 0
   /** Packs in a row on which the server has fallen silent. */
   private silent = 0
-  private lastError: PackError | undefined
+  private lastFailure: LoadFailure | undefined
   private isEnded = false
 
   constructor(
@@ -100,7 +96,7 @@ export class PackPool {
 
   /** A server that says nothing to any worker in turn is not asked for the rest. */
   private hearError({ code, msg, args }: WorkerErrorMessage['error']): void {
-    this.lastError = { code, msg }
+    this.lastFailure = new LoadFailure(code, msg)
     if (args.isSilent && ++this.silent >= this.living()) this.giveUp()
   }
 
@@ -108,7 +104,7 @@ export class PackPool {
     try {
       this.owner.takeMesh(message)
     } catch (thrown) {
-      this.lastError = { code: ErrorCodes.BAD_DATA, msg: String(thrown) }
+      this.lastFailure = unusable(thrown)
     }
   }
 
@@ -135,7 +131,7 @@ export class PackPool {
   private finish(): void {
     if (this.isEnded) return
     this.end()
-    this.owner.onEnd(this.lastError)
+    this.owner.onEnd(this.lastFailure)
   }
 
   private sendNext(): void {
@@ -182,7 +178,7 @@ export class PackPool {
     const { worker, packs } = this.places[place]
     worker?.terminate()
     this.places[place].worker = null
-    this.lastError = { code: ErrorCodes.NETWORK_FAILURE, msg: message || 'A worker could not be started' }
+    this.lastFailure = brokenWorker(message)
     if (this.living() === 0) this.giveUp()
     else for (const pack of packs) this.move(pack, 'over')
   }
