@@ -19,11 +19,13 @@ export function findEntry(entry: SentEntry): Promise<boolean> {
 
 async function searchFor(entry: SentEntry): Promise<boolean> {
   const isStored = await findOut(entry, async () => {
+    // For the next page, in case that the user leaves this one.
+    changeNote(entry, { provenFrom: entry.provenFrom })
     const hasAnswered = await askForList(entry)
     // Whoever hears of its row drops the note.
     return !isNoted(entry) || (hasAnswered ? false : undefined)
   })
-  if (!isStored) changeNote(entry, { fate: 'missing', provenFrom: entry.provenFrom })
+  if (!isStored) changeNote(entry, { fate: 'missing' })
   return isStored
 }
 
