@@ -35,8 +35,15 @@ const MESHES_PER_REPAINT = 20
 export class DrawingLoad extends ModelLoad {
   private streamer: ViewerWorker | undefined
   private parser: ViewerWorker | undefined
+  /** What the reader is told with each request. */
+  private settings!: Pick<ParseFrameRequest, 'url' | 'q2dLoadOptions'>
 
   protected override startWorkers(): void {
+    const { path, trustedUrl, options } = this.order
+    const { modelSpace, bgColor } = options
+    const url = pathToURL(path)
+    // Throws at once when the page's options hold something that can't go to a worker.
+    this.settings = structuredClone({ url, q2dLoadOptions: { modelSpace, bgColor } })
     this.parser = createWorkerWithIntercept(
       (reply) => this.receiveParsed(reply),
       (message) => this.endParsing(brokenWorker(message)),
@@ -45,8 +52,7 @@ export class DrawingLoad extends ModelLoad {
       (reply) => this.receiveStreamed(reply),
       (message) => this.endDownload(brokenWorker(message)),
     )
-    const { path, trustedUrl } = this.order
-    this.streamer.doOperation({ operation: 'STREAM_Q2D', ...fetchSettings(pathToURL(path), trustedUrl) })
+    this.streamer.doOperation({ operation: 'STREAM_Q2D', ...fetchSettings(url, trustedUrl) })
   }
 
   protected override endWorkers(): void {
@@ -64,7 +70,7 @@ export class DrawingLoad extends ModelLoad {
     else {
       const { buffer, metadata, manifest } = reply
       this.streamer?.terminate()
-      const request = { ...this.drawingSettings(), data: buffer, metadata, manifest }
+      const request = { ...this.settings, data: buffer, metadata, manifest }
       this.parser?.doOperation({ operation: 'PARSE_Q2D', ...request }, [buffer.buffer])
     }
   }
@@ -77,13 +83,8 @@ export class DrawingLoad extends ModelLoad {
   }
 
   private parseFrame(frame: Pick<ParseFrameRequest, 'data' | 'metadata' | 'manifest' | 'finalFrame'>): void {
-    const request = { operation: 'PARSE_Q2D_FRAME', ...this.drawingSettings(), ...frame } as const
+    const request = { operation: 'PARSE_Q2D_FRAME', ...this.settings, ...frame } as const
     this.parser?.doOperation(request, frame.data ? [frame.data.buffer] : [])
-  }
-
-  private drawingSettings() {
-    const { modelSpace, bgColor } = this.order.options
-    return { url: pathToURL(this.order.path), q2dLoadOptions: { modelSpace, bgColor } }
   }
 
   // --- From the reader to the model -------------------------------------------------------------------------

@@ -93,6 +93,13 @@ test.each([undefined, 0xffffffff])(
   },
 )
 
+test('options that no worker can be told are an error', async () => {
+  const workers = new MemoryWorkers(filesOf(PLAN))
+  const { host } = startLoad({ bgColor: (() => 0) as unknown as number })
+  await workers.deliverAll()
+  expect([host.heard, workers.alive]).toEqual([['error 2'], 0])
+})
+
 /** Lets the workers' own code answer the requests that are open. */
 async function answersOf(worker: ScriptedWorker): Promise<WorkerReply[]> {
   const { askWorker } = await import('../../test/fixtures/askWorker')
