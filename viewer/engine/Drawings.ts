@@ -1,7 +1,7 @@
 import { Box3, type Vector3 } from '../foundation/three'
 import { DefaultLightPreset2d } from '../materials/lightPresets'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
-import type { DrawingData } from '../scene/DrawingData'
+import { type DrawingData, drawingOf } from '../scene/DrawingData'
 import type { MeshInfo } from '../scene/FragmentList'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
 import type { RenderModel } from '../scene/RenderModel'
@@ -48,8 +48,8 @@ export class Drawings implements ModelKind {
     const { engine } = this
     this.before ??= this.stateNow()
     engine.setLightPreset(DefaultLightPreset2d)
-    this.showBackground(dataOf(model))
-    if (dataOf(model).hidePaper && !model.isLoadDone()) this.growing = { model, box: new Box3() }
+    this.showBackground(drawingOf(model))
+    if (drawingOf(model).hidePaper && !model.isLoadDone()) this.growing = { model, box: new Box3() }
     engine.api.navigation.setIs2D(true)
   }
 
@@ -74,7 +74,7 @@ export class Drawings implements ModelKind {
   setupMesh(model: RenderModel, geometry: JovBufferGeometry, options: LineMaterialOptions): MeshInfo {
     if (this.growing?.model === model) this.grow(this.growing)
     const materials = this.engine.matman()
-    const data = dataOf(model)
+    const data = drawingOf(model)
     const material = materials.findMaterial(data, materials.create2DMaterial(data, options))
     return { geometry, material, is2d: true }
   }
@@ -137,7 +137,7 @@ export class Drawings implements ModelKind {
     if (!model || !place) return null
     const box = model.getBoundingBox() as Box3
     const isOnPaper = box.containsPoint(place.clone().setZ(box.min.z))
-    return dataOf(model).hidePaper || isOnPaper ? { intersectPoint: place.setZ(0), model } : null
+    return drawingOf(model).hidePaper || isOnPaper ? { intersectPoint: place.setZ(0), model } : null
   }
 
   private objectNear(point: ViewportPoint, side: number): HitRecord | null {
@@ -146,7 +146,7 @@ export class Drawings implements ModelKind {
     const dbId = engine.renderer().idAtPixels(point.x, point.y, side)
     const place = dbId < 0 ? null : engine.intersectGroundViewport(point)
     if (!model || !place) return null
-    const fragId = dataOf(model).fragments.dbId2fragId.get(dbId)
+    const fragId = drawingOf(model).fragments.dbId2fragId.get(dbId)
     return { dbId, fragId, intersectPoint: place, model }
   }
 
@@ -159,7 +159,7 @@ export class Drawings implements ModelKind {
   /** For devices that draw ids alone. */
   private drawIdsOf(model: RenderModel): void {
     const materials = this.engine.matman()
-    const data = dataOf(model)
+    const data = drawingOf(model)
     const key = materials.create2DMaterial(data, { modelScale: data.modelScale }, true)
     this.engine.renderer().enter2DMode(materials.findMaterial(data, key))
   }
@@ -187,8 +187,4 @@ export class Drawings implements ModelKind {
     camera.dirty = true
     engine.syncCamera(true)
   }
-}
-
-function dataOf(model: RenderModel): DrawingData {
-  return model.getData() as DrawingData
 }

@@ -1,5 +1,5 @@
 import type { ViewerMaterial } from '../render/ViewerMaterial'
-import type { DrawingData } from '../scene/DrawingData'
+import { drawingOf } from '../scene/DrawingData'
 import type { RenderModel } from '../scene/RenderModel'
 import { SELECTION_2D } from './Overlays'
 import type { Viewer3DImpl } from './Viewer3DImpl'
@@ -28,7 +28,7 @@ export class MarkedObjects {
     if (value) dbIds.add(dbId)
     else dbIds.delete(dbId)
     engine.matman().highlightObject2D(dbId, value, model)
-    const { dbId2fragId } = (model.getData() as DrawingData).fragments
+    const { dbId2fragId } = drawingOf(model).fragments
     for (const fragId of dbId2fragId.get(dbId) ?? []) {
       const count = (counts.get(fragId) ?? 0) + (value ? 1 : -1)
       counts.set(fragId, count)

@@ -20,7 +20,7 @@ import { PhongMaterial } from '../render/PhongMaterial'
 import { meanColor } from '../render/passes/BackgroundPass'
 import type { RenderContext, ViewContext } from '../render/RenderContext'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
-import type { DrawingData } from '../scene/DrawingData'
+import { type DrawingData, drawingOf } from '../scene/DrawingData'
 import type { MeshInfo } from '../scene/FragmentList'
 import { FragmentPointer } from '../scene/FragmentPointer'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
@@ -399,7 +399,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   ): void {
     if (!model.is2d() || !(maxX > minX && maxY > minY)) return
     const part = new Box3(new Vector3(minX, minY, 0), new Vector3(maxX, maxY, 0))
-    part.applyMatrix4((model.getData() as DrawingData).placement)
+    part.applyMatrix4(drawingOf(model).placement)
     this.setViewFromCamera(sheetView(part, this.camera.aspect, this.freePart()), skipTransition)
   }
 

@@ -1,6 +1,6 @@
 import { Matrix4, Ray, type Vector3 } from '../foundation/three'
 import type { MaterialManager } from '../materials/MaterialManager'
-import type { DrawingData } from '../scene/DrawingData'
+import { drawingOf } from '../scene/DrawingData'
 import type { RenderModel } from '../scene/RenderModel'
 import { distanceBetween, type Flat, nearestOn, shapesNear } from '../scene/sheetShapes'
 import type { ViewportPoint } from '../shared/screenSpaces'
@@ -37,7 +37,7 @@ export function sheetsAt(scene: SheetScene, point: ViewportPoint, hit?: HitRecor
 
 /** Where the ray meets the drawing's paper, however that lies in the world. */
 function meet(model: RenderModel): Vector3 | null {
-  const { placement } = dataOf(model)
+  const { placement } = drawingOf(model)
   onSheet.copy(ray).applyMatrix4(toSheet.copy(placement).invert())
   const { origin, direction } = onSheet
   const distance = -origin.z / direction.z
@@ -57,7 +57,7 @@ export function objectOnSheets(
   const { atOrigin, growth } = reachOf(scene.cameraNow(), pixels)
   for (const sheet of sheetsAt(scene, point, hit)) {
     const { model, intersectPoint } = sheet
-    const data = dataOf(model)
+    const data = drawingOf(model)
     const reach = (atOrigin + growth * ray.origin.distanceTo(intersectPoint)) / data.modelScale
     const { x, y } = intersectPoint.clone().applyMatrix4(toSheet.copy(data.placement).invert())
     const dbId = nearestObject(scene, model, [x, y], reach)
@@ -68,7 +68,7 @@ export function objectOnSheets(
 
 /** Of those that are equally near, the one that was painted last. Without any 0. */
 function nearestObject(scene: SheetScene, model: RenderModel, at: Flat, reach: number): number {
-  const data = dataOf(model)
+  const data = drawingOf(model)
   let nearest = 0
   let least = reach
   for (const shape of shapesNear(model, at, reach, (layer) =>
@@ -81,8 +81,4 @@ function nearestObject(scene: SheetScene, model: RenderModel, at: Flat, reach: n
     nearest = shape.dbId
   }
   return nearest
-}
-
-function dataOf(model: RenderModel): DrawingData {
-  return model.getData() as DrawingData
 }

@@ -4,7 +4,7 @@ import { MemoryWorkers } from '../../test/fixtures/memoryWorkers'
 import { recordingHost } from '../../test/fixtures/recordingHost'
 import { ScriptedWorker, useScriptedWorkers } from '../../test/fixtures/scriptedWorkers'
 import { Matrix4 } from '../foundation/three'
-import type { DrawingData } from '../scene/DrawingData'
+import { drawingOf } from '../scene/DrawingData'
 import type { WorkerReply } from '../shared/protocol'
 import type { LoadOptions } from './LoadOptions'
 import { Q2DLoader } from './Q2DLoader'
@@ -65,7 +65,7 @@ test.each([
   expect(workers.alive).toBe(1)
 
   const [model] = host.loaded
-  const data = model.getData() as DrawingData
+  const data = drawingOf(model)
   expect(data).toMatchObject({ bgColor: 0x302010, maxObjectNumber: 9, modelScale: 2, layerCount: 1 })
   expect([data.bbox.min.x, data.bbox.max.x, data.bbox.max.y]).toEqual([100, 140, 20])
   expect(data.fragments).toMatchObject({ length: 2, numLoaded: 2 })
@@ -134,7 +134,7 @@ test.each([
   fail(ScriptedWorker.all[place])
   for (const reply of await answersOf(parser)) parser.reply(reply)
   expect(host.heard.slice(-2)).toEqual(['complete', `error ${code}`])
-  const data = host.loaded[0].getData() as DrawingData
+  const data = drawingOf(host.loaded[0])
   expect(data.maxObjectNumber).toBe(place === 1 ? 9 : 5)
   expect(data.fragments.length).toBe(place === 1 ? 2 : 1)
   expect(ScriptedWorker.alive).toHaveLength(1)

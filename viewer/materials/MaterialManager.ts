@@ -4,7 +4,7 @@ import type { Lighting } from '../render/LightingState'
 import { OmbrelMaterial } from '../render/ombrel/OmbrelMaterial'
 import { PhongMaterial } from '../render/PhongMaterial'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
-import type { DrawingData } from '../scene/DrawingData'
+import { type DrawingData, drawingOf } from '../scene/DrawingData'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
 import type { PackageData } from '../scene/PackageData'
 import type { RenderModel } from '../scene/RenderModel'
@@ -211,7 +211,7 @@ export class MaterialManager {
 
   /** Comes before the drawing's first material. */
   initLayersTexture(model: RenderModel): void {
-    this.drawings.addLayers(model.getData() as DrawingData)
+    this.drawings.addLayers(drawingOf(model))
   }
 
   /** The indices in the file, and the layer numbers in the mask, of the drawing that came last. */
@@ -235,11 +235,11 @@ export class MaterialManager {
 
   /** Answers what draws the drawing's selected objects, and nothing else. */
   init2DSelectionMaterial(model: RenderModel): ViewerMaterial {
-    return this.drawings.addSelection(model.getData() as DrawingData)
+    return this.drawings.addSelection(drawingOf(model))
   }
 
   highlightObject2D(dbId: number, value: boolean, model?: RenderModel): void {
-    this.drawings.highlight(dbId, value, model?.getData() as DrawingData | undefined)
+    this.drawings.highlight(dbId, value, model && drawingOf(model))
   }
 
   // --- Light ------------------------------------------------------------------------------------------------

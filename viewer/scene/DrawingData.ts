@@ -1,6 +1,7 @@
 import type { Matrix4 } from '../foundation/three'
 import type { Q2D, Q2DCumulativeProps } from '../shared/drawing'
 import type { LoadedFragments, PackageData } from './PackageData'
+import type { RenderModel } from './RenderModel'
 
 type Drawing = Omit<Q2D, 'bbox' | 'metadata' | 'propertydb'> & Q2DCumulativeProps
 
@@ -19,4 +20,9 @@ export interface DrawingData extends Omit<PackageData, keyof Drawing | 'fragment
 export type DrawingFragments = LoadedFragments & {
   fragId2dbId: Int32Array[]
   dbId2fragId: Map<number, number[]>
+}
+
+/** For whoever knows that the model is a drawing. */
+export function drawingOf(model: RenderModel): DrawingData {
+  return model.getData() as DrawingData
 }

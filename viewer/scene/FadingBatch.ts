@@ -22,7 +22,7 @@ export class FadingBatch extends RenderBatch {
 
   /** Nobody evaluates it: a change of any flag may be one of its own. */
   override get shownVersion(): number {
-    return this.frags.looks.total + this.fillings
+    return this.frags.lookChanges.total + this.fillings
   }
 
   fill(fragIds: readonly number[], frustum: FrustumIntersector): void {

@@ -73,8 +73,8 @@ export class FragmentList {
   /** Ids of the materials' objects. */
   materialids: Int32Array
   /** Of all that decides in which pass a fragment is drawn, and with which mesh and material. */
-  readonly looks = new ChangeCounts()
-  readonly places = new ChangeCounts()
+  readonly lookChanges = new ChangeCounts()
+  readonly placeChanges = new ChangeCounts()
   /** Rises when other batches draw the fragments from now on. */
   division = 0
   /** See-through for a while: drawn after all others, by the batch that holds them for it. */
@@ -122,7 +122,7 @@ export class FragmentList {
     const kept = fragId < this.fragments.length ? this.vizflags[fragId] & KEPT : MESH_VISIBLE
     const line = isLine ? MESH_ISLINE | (this.linesHidden ? MESH_LINE_HIDDEN : 0) : 0
     this.vizflags[fragId] = kept | MESH_LOADED | line
-    this.looks.add(fragId)
+    this.lookChanges.add(fragId)
     if (updateFragmentData && meshInfo.matrix) this.place(fragId, geometry, meshInfo.matrix)
   }
 
@@ -136,32 +136,32 @@ export class FragmentList {
   setFlagFragment(fragId: number, flag: number, value: boolean): boolean {
     if (!(fragId < this.getCount()) || this.isFlagSet(fragId, flag) === value) return false
     this.vizflags[fragId] ^= flag
-    this.looks.add(fragId)
+    this.lookChanges.add(fragId)
     return true
   }
 
   setFlagGlobal(flag: number, value: boolean): void {
     const { vizflags } = this
     for (let i = 0; i < vizflags.length; i++) vizflags[i] = value ? vizflags[i] | flag : vizflags[i] & ~flag
-    this.looks.addForAll()
+    this.lookChanges.addForAll()
   }
 
   /** Also those that are still to come. Answers whether that is a change. */
   hideLines(hide: boolean): boolean {
     const { vizflags } = this
-    const before = this.looks.total
+    const before = this.lookChanges.total
     this.linesHidden = hide
     for (let i = 0; i < vizflags.length; i++) {
       if ((vizflags[i] & MESH_ISLINE) !== 0) this.setFlagFragment(i, MESH_LINE_HIDDEN, hide)
     }
-    return this.looks.total !== before
+    return this.lookChanges.total !== before
   }
 
   setFaded(fragId: number, value: boolean): void {
     if (this.faded.has(fragId) === value) return
     if (value) this.faded.add(fragId)
     else this.faded.delete(fragId)
-    this.looks.add(fragId)
+    this.lookChanges.add(fragId)
   }
 
   setVisibility(fragId: number, value: boolean): void {
@@ -251,7 +251,7 @@ export class FragmentList {
   setMaterial(fragId: number, material: SceneMaterial): void {
     this.materialids[fragId] = material.id
     this.materialmap.set(material.id, material)
-    this.looks.add(fragId)
+    this.lookChanges.add(fragId)
   }
 
   /** The object that the fragment belongs to; of a drawing, all objects in the mesh. */
@@ -288,7 +288,7 @@ export class FragmentList {
     if (moved) this.animation.write(fragId, scale, rotation, translation)
     else this.animation.reset(fragId)
     this.setFlagFragment(fragId, MESH_MOVED, moved)
-    this.places.add(fragId)
+    this.placeChanges.add(fragId)
   }
 
   /** Fills what is given; answers false for a fragment in its place. */
@@ -362,7 +362,7 @@ export class FragmentList {
 
   private place(fragId: number, geometry: JovBufferGeometry, world: Matrix4): void {
     writeTransform(this.transforms, fragId, world)
-    this.places.add(fragId)
+    this.placeChanges.add(fragId)
     writeBox(this.boxes, fragId * 6, this.geoms.getModelBox(geometry.vktid, placedBox).applyMatrix4(world))
   }
 

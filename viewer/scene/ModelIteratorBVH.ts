@@ -160,8 +160,8 @@ export class ModelIteratorBVH {
       const end = start + nodes.getPrimCount(node)
       for (let i = start; i < end; i++) nodeOf[primitives[i]] = node
     }
-    frags.looks.divide(nodeOf, nodes.nodeCount)
-    frags.places.divide(nodeOf, nodes.nodeCount)
+    frags.lookChanges.divide(nodeOf, nodes.nodeCount)
+    frags.placeChanges.divide(nodeOf, nodes.nodeCount)
   }
 
   private makeBatch(node: number, primitives: Int32Array): RenderBatch | undefined {

@@ -107,7 +107,7 @@ export class RenderBatch {
 
   /** Rises whenever another fragment stands at a position, or one has moved. */
   get partsVersion(): number {
-    return this.frags.places.of(this.number) + this.sortings + this.lastItem
+    return this.frags.placeChanges.of(this.number) + this.sortings + this.lastItem
   }
 
   /** With the same pass and version, `forEachShown` hands out the same fragments. */
@@ -116,7 +116,7 @@ export class RenderBatch {
   }
 
   get shownVersion(): number {
-    return this.frags.looks.of(this.number) + this.depthSortings
+    return this.frags.lookChanges.of(this.number) + this.depthSortings
   }
 
   /** Calls back with what the current pass draws, and its position in the batch. */
@@ -163,7 +163,7 @@ export class RenderBatch {
     const box = drawMode === RENDER_HIDDEN ? this.boundingBoxHidden : this.boundingBox
     if (!this.isInView && frustum.intersectsBox(box) === OUTSIDE) return true
     const contents = this.contents[drawMode]
-    const looks = this.frags.looks.of(this.number)
+    const looks = this.frags.lookChanges.of(this.number)
     if (contents.isWhole && contents.looks === looks) return contents.triangles === 0
 
     const { frags, start } = this
@@ -249,8 +249,8 @@ export class RenderBatch {
    */
   calculateBounds(countMissing = false): void {
     const { bounds, frags, number } = this
-    const looks = frags.looks.of(number)
-    const places = frags.places.of(number)
+    const looks = frags.lookChanges.of(number)
+    const places = frags.placeChanges.of(number)
     if (bounds.looks === looks && bounds.places === places && bounds.countMissing === countMissing) return
     Object.assign(bounds, { looks, places, countMissing })
     const { vizflags, boxes, fragments } = frags

@@ -1,6 +1,6 @@
 import type { HitRecord } from '../../engine/Picking'
 import { Vector3 } from '../../foundation/three'
-import type { DrawingData } from '../../scene/DrawingData'
+import { drawingOf } from '../../scene/DrawingData'
 import type { RenderModel } from '../../scene/RenderModel'
 import {
   covers,
@@ -45,7 +45,7 @@ export function snapInDrawing(
   isLayerShown: (layer: number) => boolean = () => true,
 ): Snap | null {
   // The meshes have the drawing's own coordinates.
-  const { placement } = model.getData() as DrawingData
+  const { placement } = drawingOf(model)
   const scale = placement.getMaxScaleOnAxis()
   const reach = worldReach / scale
   const onPaper = at.clone().applyMatrix4(placement.clone().invert())

@@ -1,6 +1,6 @@
 import type { Viewer3D } from '../../core/Viewer3D'
 import { type Matrix4, Vector3 } from '../../foundation/three'
-import type { DrawingData } from '../../scene/DrawingData'
+import { drawingOf } from '../../scene/DrawingData'
 import type { Snap } from './BuildingSnaps'
 import type { PairResult } from './marks'
 import { type Pick, SNAP_FACE, type SnapGeometry, type SnapKind } from './snaps'
@@ -150,7 +150,7 @@ export abstract class MeasuredPair {
   /** Of the sheet on which both picks lie. */
   protected get placement(): Matrix4 | undefined {
     const { sheet } = this
-    return sheet && (sheet.model.getData() as DrawingData).placement
+    return sheet && drawingOf(sheet.model).placement
   }
 
   /** The first pick, unless one of them belongs to a building: then the sheet's own scale says nothing. */

@@ -3,7 +3,7 @@ import type { Viewer3D } from '../../core/Viewer3D'
 import type { HitRecord } from '../../engine/Picking'
 import type { SheetPoint } from '../../engine/sheetsInSpace'
 import { Vector3 } from '../../foundation/three'
-import type { DrawingData } from '../../scene/DrawingData'
+import { drawingOf } from '../../scene/DrawingData'
 import { CAMERA_CHANGE_EVENT, MODEL_UNLOADED_EVENT } from '../../shared/eventNames'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
 import { SNAPPER } from '../../tools/ToolStack'
@@ -248,7 +248,7 @@ export class Snapper implements Tool {
   }
 
   private findOnSheet(sheet: SheetPoint, pixels: number): Snap | null {
-    const data = sheet.model.getData() as DrawingData
+    const data = drawingOf(sheet.model)
     const isShown = (layer: number) => this.viewer.impl.matman().isLayerNumberVisible(data, layer)
     return snapInDrawing(sheet, this.reachAt(sheet, pixels), this.firstClickVpId, isShown)
   }

@@ -38,7 +38,7 @@ export class PagePhotos {
   readonly stuck = ref(0)
 
   /** Addresses of the stored photos, joined by ",". */
-  get imgcon(): string {
+  get addresses(): string {
     return this.draft.stored.join(',')
   }
 

@@ -1,10 +1,10 @@
 const loaded = new Date()
 
 /** When the page was loaded; the edit requests of records send it as `updatetime`. */
-export const gxsj = getNowFormatDate(loaded)
+export const loadedAt = getNowFormatDate(loaded)
 
 /** Part of the name of every photo that the page sends. */
-export const ymdhms = fileStamp(loaded)
+export const loadStamp = fileStamp(loaded)
 
 /** As in "2017-07-05 9:3:7": the server expects the time of day without padding. */
 export function getNowFormatDate(now: Date): string {

@@ -69,7 +69,7 @@ test('each pick sends its own photos, none too large, and a page holds three in 
   await capture(photos, await picture('head.png', 'image/png', 4000, 3000))
   expect(uploads.map(({ path }) => path)).toEqual(['/file/uploadFileList', '/res/uploadFile'])
   expect(files(uploads[0].form).map(([part]) => part)).toEqual(['file', 'file1'])
-  expect(photos.imgcon).toBe(`/static/file.jpg,/static/file1.jpg,${addUrl}/static/task/one.jpg`)
+  expect(photos.addresses).toBe(`/static/file.jpg,/static/file1.jpg,${addUrl}/static/task/one.jpg`)
 
   const sent = uploads.flatMap(({ form }) => files(form).map(([, file]) => file))
   expect(new Set(sent.map(({ name }) => name)).size).toBe(3)
@@ -136,7 +136,7 @@ test.each([
   await capture(photos, await picture('head.png'))
   expect(upload).toHaveBeenCalled()
   await dismiss('图片上传失败')
-  expect([photos.imgcon, photos.thumbnails.value, document.querySelector('#Loading_addimg')]).toEqual([
+  expect([photos.addresses, photos.thumbnails.value, document.querySelector('#Loading_addimg')]).toEqual([
     '',
     [],
     null,
@@ -150,10 +150,10 @@ test('photos that got no answer stay, and are sent again before the form is', as
   await dismiss('图片上传失败')
   await pick(photos, await picture('a.png'))
   await dismiss('图片上传失败')
-  expect([photos.imgcon, photos.stuck.value, photos.thumbnails.value.length]).toEqual(['', 2, 2])
+  expect([photos.addresses, photos.stuck.value, photos.thumbnails.value.length]).toEqual(['', 2, 2])
   upload.mockResolvedValue({ status: 200, text: 'task/one.jpg' })
   expect(await photos.storeAll()).toBe(true)
-  expect(photos.imgcon).toBe(`${addUrl}/static/task/one.jpg,task/one.jpg`)
+  expect(photos.addresses).toBe(`${addUrl}/static/task/one.jpg,task/one.jpg`)
   expect(photos.stuck.value).toBe(0)
 })
 

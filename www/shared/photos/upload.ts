@@ -1,7 +1,7 @@
 import { randomHex } from '../runtime/deviceId'
 import { runtime } from '../runtime/runtime'
 import { addUrl } from '../settings'
-import { ymdhms } from './loadTime'
+import { loadStamp } from './loadTime'
 
 /** An upload has failed when nothing has moved for so many milliseconds. On a slow line it may take minutes. */
 const PATIENCE = 30_000
@@ -74,7 +74,7 @@ function isStored(path: string): boolean {
 
 /** Two phones can load a page at the same minute and second, and one page can send a photo twice. */
 function uniqueStamp(): string {
-  return `${ymdhms}${randomHex(4)}`
+  return `${loadStamp}${randomHex(4)}`
 }
 
 /** A server may keep the name: then it stands in an address, and that in a list with commas. */

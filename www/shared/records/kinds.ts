@@ -1,6 +1,6 @@
 import type { FieldRule } from '../forms/fieldRules'
 import { myMessage } from '../people/session'
-import { gxsj } from '../photos/loadTime'
+import { loadedAt } from '../photos/loadTime'
 import { type CapitalRecord, type CostRecord, sameId, type TaskRecord } from '../requests/actions'
 import type { RecordKind } from './RecordKind'
 
@@ -51,7 +51,7 @@ function tasksOf(type: string): RecordKind<TaskRecord> {
         { label: '备注', of: 'remark', as: 'remark', input: 'area' },
         { of: 'images', as: 'images' },
       ],
-      save: { action: 'editTask', also: { updatetime: gxsj } },
+      save: { action: 'editTask', also: { updatetime: loadedAt } },
     },
     add: {
       title: label,
@@ -115,7 +115,7 @@ export const capital: RecordKind<CapitalRecord> = {
       { label: '收入／支出', of: 'money', as: 'money', input: 'signedAmount', rule: anyAmount },
       { label: '备注', of: 'remark', as: 'remark', input: 'area' },
     ],
-    save: { action: 'editCapital', also: { images: '', updatetime: gxsj } },
+    save: { action: 'editCapital', also: { images: '', updatetime: loadedAt } },
   },
   add: {
     title: '资金事项上传',
@@ -183,7 +183,7 @@ export const cost: RecordKind<CostRecord> = {
       { label: '发生时间', of: 'time', as: 'time', input: 'moment' },
       { label: '备注', of: 'remark', as: 'remark', input: 'area' },
     ],
-    save: { action: 'editCost', also: { updatetime: gxsj } },
+    save: { action: 'editCost', also: { updatetime: loadedAt } },
   },
   add: {
     title: '成本项目上传',
