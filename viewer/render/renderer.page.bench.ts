@@ -195,7 +195,7 @@ test('six times the parts', () => {
       draw(large)
     }
     const changeAll = () => {
-      model.getFragmentList().looks.addForAll()
+      model.getFragmentList().lookChanges.addForAll()
       draw(large)
     }
     const [small, plain, hidden, all] = times(
