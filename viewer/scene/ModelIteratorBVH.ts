@@ -205,11 +205,11 @@ export class ModelIteratorBVH {
   /** Looks only into batches in which something has changed. */
   private renewContents(): void {
     const { nodes, contents, own, ownVersions, frags } = this
-    const { looks } = frags
-    if (this.contentsVersion === looks.total) return
-    this.contentsVersion = looks.total
+    const { lookChanges } = frags
+    if (this.contentsVersion === lookChanges.total) return
+    this.contentsVersion = lookChanges.total
     for (let node = nodes.nodeCount - 1; node >= 0; node--) {
-      const version = looks.of(node)
+      const version = lookChanges.of(node)
       if (ownVersions[node] !== version) own[node] = this.contentsOf(node)
       ownVersions[node] = version
       const left = nodes.getLeftChild(node)
