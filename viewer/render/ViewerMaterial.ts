@@ -8,6 +8,7 @@ import {
 } from '../foundation/three'
 import type { SceneMaterial } from '../scene/SceneMaterial'
 import { cloneValue, type Defines, type ShaderRecord, setUniform, type UniformSet } from './ShaderRecord'
+import { pixelShift } from './samples'
 
 /** A surface that is drawn over another one of the same geometry. */
 interface Decal {
@@ -89,6 +90,7 @@ export abstract class ViewerMaterial extends Material implements SceneMaterial {
     setUniform(uniforms, 'cutplanes', this.cutplanes)
     if (!this.hatchParams) return
     setUniform(uniforms, 'hatchParams', this.hatchParams)
+    setUniform(uniforms, 'hatchShift', pixelShift)
     setUniform(uniforms, 'hatchTintColor', this.hatchTintColor)
     setUniform(uniforms, 'hatchTintIntensity', this.hatchTintIntensity)
   }

@@ -1,4 +1,4 @@
-import { Matrix4 } from '../foundation/three'
+import { Matrix4, Vector2 } from '../foundation/three'
 import type { RenderCamera } from './RenderCamera'
 import type { Size } from './targetPlan'
 
@@ -21,6 +21,9 @@ const PLACES = [
 
 export const SAMPLES = PLACES.length
 
+/** By how many pixels what is drawn now lies aside. Patterns that are fixed to pixels go along. */
+export const pixelShift = new Vector2()
+
 const aside = new Matrix4()
 const before = new Matrix4()
 
@@ -34,9 +37,11 @@ export function drawSample<Answer>(
   const [x, y] = PLACES[sample]
   before.copy(projectionMatrix)
   projectionMatrix.premultiply(aside.makeTranslation(x / 8 / width, y / 8 / height, 0))
+  pixelShift.set(x / 16, y / 16)
   try {
     return draw()
   } finally {
+    pixelShift.set(0, 0)
     projectionMatrix.copy(before)
   }
 }

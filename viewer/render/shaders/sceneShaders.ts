@@ -15,6 +15,8 @@ export const CutPlanesUniforms = {
   cutplanes: { value: [] as Vector4[] },
   /** Slope, and distance of the lines in pixels. */
   hatchParams: { value: new Vector2(1, 10) },
+  /** Pixels. */
+  hatchShift: { value: new Vector2() },
   hatchTintColor: { value: new Color(1, 1, 1) },
   hatchTintIntensity: { value: 1 },
 }

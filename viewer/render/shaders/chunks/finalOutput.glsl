@@ -1,6 +1,7 @@
 // Last in main, when `vec4 color` is final. `geomNormal` is that of `placedSurface`.
 #ifdef HATCH_PATTERN
-  color = calculateHatchPattern(hatchParams, gl_FragCoord.xy, color, hatchTintColor, hatchTintIntensity);
+  vec2 hatchCoord = gl_FragCoord.xy - hatchShift;
+  color = calculateHatchPattern(hatchParams, hatchCoord, color, hatchTintColor, hatchTintIntensity);
 #endif
   OUT_COLOR = color;
 #ifdef MRT_NORMALS

@@ -1,5 +1,6 @@
 #ifdef HATCH_PATTERN
 uniform vec2 hatchParams;
+uniform vec2 hatchShift;
 uniform vec3 hatchTintColor;
 uniform float hatchTintIntensity;
 
