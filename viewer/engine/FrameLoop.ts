@@ -265,7 +265,10 @@ export class FrameLoop {
     if (this.hasShownModel) return false
     const { model } = this.engine
     const isLinking = this.engine.glrenderer().isLinking()
-    if (!isLinking) this.engine.renderer().rehearse()
+    if (!isLinking) {
+      this.engine.renderer().rehearse()
+      this.engine.ground.rehearse()
+    }
     const waits = !model?.isLoadDone() && isLinking
     this.hasShownModel = model !== null && !waits
     return waits

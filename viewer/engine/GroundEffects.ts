@@ -106,6 +106,12 @@ export class GroundEffects {
     else if (this.shadowRendered) shadow.renderShadow(engine.camera, target)
   }
 
+  /** Lets the driver finish the shadow's programs while there is nothing to show. */
+  rehearse(): void {
+    const target = this.engine.renderer().getColorTarget()
+    if (this.isShadowOn && target) this.shadow.rehearse(target)
+  }
+
   /** Finds out anew where the ground lies. */
   place(): void {
     const { engine, reflection } = this

@@ -167,19 +167,19 @@ export class PostProcessing {
   }
 
   /**
-   * Drivers finish a program only at its first draw. So each step of a picture with occlusion draws once, with nothing to
-   * show for it.
+   * Drivers finish a program only at its first draw, and some for each kind of target anew. So each step of a picture with
+   * occlusion draws once where it will draw, the last one on the screen.
    */
   rehearse(
     renderer: GlimmetWebGLRenderer,
     targets: RenderTargets,
-    { antialias }: RenderContextSettings,
+    { antialias, toonShaded }: RenderContextSettings,
   ): void {
     const { color, post1 } = targets
     if (!color || !post1) return
     this.occlude(renderer, targets, true)
-    this.compose.render(renderer, post1, color)
-    if (antialias) this.fxaa.render(renderer, post1, color)
+    this.compose.render(renderer, antialias || toonShaded ? post1 : null, color)
+    if (antialias) this.fxaa.render(renderer, null, color)
     this.sceneChanged()
   }
 

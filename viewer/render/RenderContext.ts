@@ -5,6 +5,7 @@ import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LookOperations } from './LookOperations'
 import { ObjectIdReader } from './ObjectIdReader'
 import { type FullScreenPass, PostProcessing } from './PostProcessing'
+import { meanColor } from './passes/BackgroundPass'
 import type { JovShaderPass } from './passes/JovShaderPass'
 import type { RenderCamera } from './RenderCamera'
 import { defaultSettings } from './RenderContextSettings'
@@ -138,6 +139,9 @@ export class RenderContext extends LookOperations {
     if (this.hasRehearsed || !renderer || !settings.sao) return
     this.hasRehearsed = true
     renderer.onOnePixel(() => post.rehearse(renderer, targets, settings))
+    // Whatever is drawn on the screen leaves the rest of it black.
+    renderer.setClearColor(meanColor(renderer.looks), 1)
+    renderer.clearTarget(null)
   }
 
   /** A GPU that is lost says no to everything. */

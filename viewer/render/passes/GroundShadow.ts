@@ -65,6 +65,7 @@ export class GroundShadow {
   private readonly blurAcross = new JovShaderPass(GroundShadowBlurShader, 'tDepth')
   private readonly blurAlong = new JovShaderPass(GroundShadowBlurShader, 'tDepth')
   private bufferValid = false
+  private hasRehearsed = false
 
   constructor(
     private readonly renderer: GlimmetWebGLRenderer,
@@ -130,6 +131,18 @@ export class GroundShadow {
       object.quaternion.copy(this.camera.quaternion)
       object.scale.copy(this.next.scale)
     }
+  }
+
+  /** Draws each step once, and all but nothing, into a target that the next picture clears. */
+  rehearse(target: RenderTarget): void {
+    if (this.hasRehearsed) return
+    this.hasRehearsed = true
+    const { renderer, camera, scene } = this
+    renderer.onOnePixel(() => {
+      this.blurAlong.render(renderer, this.spareTarget, this.target)
+      this.blurAcross.render(renderer, this.shownTarget, this.spareTarget)
+      renderer.render(scene, camera, target)
+    })
   }
 
   /** Onto the screen without a target. */
