@@ -1,6 +1,6 @@
 import { Vector3 } from '../../foundation/three'
 import { KeyCode } from '../../shared/keyCodes'
-import { SPEED_KEYS, STEP_KEYS, type StepKeys } from '../shared/stepKeys'
+import { SPEED_KEYS, STEP_KEYS, type StepKeys } from '../shared/walking/stepKeys'
 
 export const DIRECTIONS: StepKeys = new Map([
   ...STEP_KEYS,

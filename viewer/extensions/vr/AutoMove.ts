@@ -1,4 +1,4 @@
-import { speedAfter } from '../shared/stepKeys'
+import { speedAfter } from '../shared/walking/stepKeys'
 
 /** Units in a second. */
 const SPEED = { first: 16, slowest: 0.000001 }

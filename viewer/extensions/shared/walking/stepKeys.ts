@@ -1,5 +1,5 @@
-import { Vector3 } from '../../foundation/three'
-import { KeyCode } from '../../shared/keyCodes'
+import { Vector3 } from '../../../foundation/three'
+import { KeyCode } from '../../../shared/keyCodes'
 
 const AHEAD = new Vector3(0, 0, -1)
 const BACK = new Vector3(0, 0, 1)

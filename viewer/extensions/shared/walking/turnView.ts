@@ -1,4 +1,4 @@
-import { MathUtils, Vector3 } from '../../foundation/three'
+import { MathUtils, Vector3 } from '../../../foundation/three'
 
 /** Radians above or below the horizon. Straight up and down there is no ahead. */
 const STEEPEST = MathUtils.degToRad(85)

@@ -1,5 +1,5 @@
-import type { Viewer3D } from '../../core/Viewer3D'
-import { Vector3 } from '../../foundation/three'
+import type { Viewer3D } from '../../../core/Viewer3D'
+import { Vector3 } from '../../../foundation/three'
 
 const SHARE = 0.1
 /** Flat models have a size as well. */
