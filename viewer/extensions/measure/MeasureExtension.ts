@@ -3,6 +3,7 @@ import { MEASURE } from '../../tools/ToolStack'
 import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton, type ToolButton } from '../../ui/gui/toolButton'
 import { ROOM_FOR_ANALYSIS } from '../../ui/gui/toolbar'
+import { addToolPanel } from '../../ui/gui/toolPanel'
 import type { Measurement } from './MeasuredPair'
 import { MeasurePanel } from './MeasurePanel'
 import { MeasureTool } from './MeasureTool'
@@ -83,7 +84,7 @@ export class MeasureExtension extends Extension {
   private addPanel(gui: GuiViewer3D, tool: MeasureTool): void {
     const onCloseCallback = () => this.enableMeasureTool(false)
     const panel = new MeasurePanel(tool, gui, 'measure-panel', 'Measure', { onCloseCallback })
-    gui.addPanel(panel)
+    this.own.add(addToolPanel(gui, panel))
     let wasActive = false
     tool.onChange = () => {
       const isActive = tool.isActive()
@@ -93,8 +94,6 @@ export class MeasureExtension extends Extension {
     }
     this.own.add(() => {
       tool.onChange = () => {}
-      gui.removePanel(panel)
-      panel.uninitialize()
     })
   }
 }
