@@ -1,7 +1,5 @@
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
-import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
-import { upOfView } from '../../navigation/viewAxes'
 import { KeyCode } from '../../shared/keyCodes'
 import { LEFT_BUTTON } from '../../tools/buttons'
 import { DragTool } from '../../tools/DragTool'
@@ -12,7 +10,7 @@ import { GamepadModule } from '../shared/gamepad/GamepadModule'
 import { FrameClock } from '../shared/walking/FrameClock'
 import { modelScale } from '../shared/walking/modelScale'
 import { SPEED_KEYS, speedAfter, stepOf } from '../shared/walking/stepKeys'
-import { isSteep, turnView } from '../shared/walking/turnView'
+import { type Step, takeStep } from '../shared/walking/takeStep'
 import picture from './firstPerson.png?inline'
 import { DIRECTIONS, WALKING_KEYS } from './keys'
 import { WalkingMessages } from './messages'
@@ -32,11 +30,7 @@ const SHIFT_FACTOR = 4
 /** With another tool these gestures would change the lens, or tilt the floor. */
 const LENDING_GESTURE = /^(drag3|rotate)/
 
-const eye = new Vector3()
-const up = new Vector3()
-const right = new Vector3()
-const place = new Vector3()
-const step = new Vector3()
+const direction = new Vector3()
 
 /** Walks through a building: keys and wheel move the camera along its own axes, mouse or finger turn it. */
 export class FirstPersonTool extends DragTool {
@@ -120,35 +114,25 @@ export class FirstPersonTool extends DragTool {
       console.log('Lost perspective mode: resetting view.')
       navigation.toPerspective()
     }
-    this.measureStep(seconds)
-    if (step.lengthSq() > 0 || this.turn.right || this.turn.down) this.move(camera)
+    takeStep(navigation, this.nextStep(seconds), { isLevel: true })
     this.forgetTurn()
     this.wheel = 0
     this.pad.update()
     return camera.dirty
   }
 
-  /** Writes into `step`, in the camera's frame. */
-  private measureStep(seconds: number): void {
-    const { held, speed, scale, wheel } = this
-    stepOf(held, DIRECTIONS, step)
-    step.set(step.x * speed, step.y * VERTICAL_SPEED, step.z * speed).multiplyScalar(seconds)
-    step.z -= wheel
-    step.multiplyScalar(scale * (held.has(KeyCode.SHIFT) ? SHIFT_FACTOR : 1))
-  }
-
-  /** The horizon stays level. A view that comes from straight above has none yet, and keeps its up. */
-  private move(camera: UnifiedCamera): void {
-    const { position, target, worldup } = camera
-    const { navigation } = this.viewer
-    eye.subVectors(target, position)
-    upOfView(eye, isSteep(eye, worldup) ? camera.up : worldup, up)
-    right.crossVectors(eye, up).normalize()
-    place.copy(position).addScaledVector(right, step.x).addScaledVector(up, step.y)
-    place.addScaledVector(eye, -step.z / eye.length())
-    turnView(eye, up, worldup, -this.turn.right, -this.turn.down)
-    navigation.setView(place, eye.add(place))
-    navigation.setCameraUpVector(up)
+  /** What keys, wheel and pointer want. */
+  private nextStep(seconds: number): Step {
+    const { held, speed, turn, wheel } = this
+    const { x, y, z } = stepOf(held, DIRECTIONS, direction)
+    const stride = this.scale * (held.has(KeyCode.SHIFT) ? SHIFT_FACTOR : 1)
+    return {
+      ahead: (wheel - z * speed * seconds) * stride,
+      aside: x * speed * seconds * stride,
+      upwards: y * VERTICAL_SPEED * seconds * stride,
+      turn: turn.right,
+      tilt: -turn.down,
+    }
   }
 
   private forgetTurn(): void {

@@ -1,26 +1,21 @@
 import type { Viewer3D } from '../../core/Viewer3D'
 import { MathUtils, Vector3 } from '../../foundation/three'
-import { rightOfView, upOfView } from '../../navigation/viewAxes'
 import { ToolInterface } from '../../tools/ToolInterface'
 import { Savepoints } from '../shared/savepoints'
 import { TimedMessage } from '../shared/TimedMessage'
 import { aimedObject, goHome, toggleAimedObject } from '../shared/viewCommands'
-import { AT_REST, readJoystick } from './joystick'
+import { glide, takeStep } from '../shared/walking/takeStep'
+import { AT_REST, readJoystick, stepOfSticks } from './joystick'
 
-/** What a full stick does in one frame: shares of the model's diagonal, and radians. */
-const MOVE_SCALE = 0.02
+/** In one frame: the share of the model's diagonal that a flight covers, and what a full stick explodes. */
 const AUTOMOVE_SCALE = 0.002
-const LOOK_SCALE = 0.05
 const EXPLODE_SCALE = 0.01
 
 const KEPT = { msgTitleKey: 'Remote Control', messageKey: 'Savepoint created.' }
 /** Milliseconds. */
 const MESSAGE_TIME = 2000
 
-const eye = new Vector3()
-const up = new Vector3()
-const right = new Vector3()
-const place = new Vector3()
+const way = new Vector3()
 
 /** Moves the camera as the sticks of a controller say. It takes no input of the page. */
 export class RemoteControllerTool extends ToolInterface {
@@ -73,36 +68,14 @@ export class RemoteControllerTool extends ToolInterface {
 
   private move(): boolean {
     const { flight, sticks, viewer } = this
-    const { x1, y1, x2, y2 } = sticks
     const { navigation } = viewer
-    const camera = navigation.getCamera()
-    const isSteered = Boolean(x1 || y1 || x2 || y2)
-    if (!camera || (!isSteered && !flight) || !navigation.isActionEnabled('walk')) return false
+    if (!navigation.isActionEnabled('walk')) return false
     const bounds = viewer.impl.model?.getBoundingBox()
     const size = bounds ? bounds.min.distanceTo(bounds.max) : 1
-    place.copy(camera.position)
-    if (flight) place.addScaledVector(flight, AUTOMOVE_SCALE * size)
-    eye.subVectors(camera.target, camera.position)
-    if (isSteered) {
-      const step = MOVE_SCALE * size
-      rightOfView(eye, camera.up, right)
-      place.addScaledVector(eye, (y1 * step) / eye.length()).addScaledVector(right, x1 * step)
-      // A sheet that is tilted can't be read.
-      if (!navigation.getIs2D()) this.turn(camera.up, camera.worldup)
-    }
-    navigation.setView(place, eye.add(place))
-    return true
-  }
-
-  /** Past straight up the view tips over. */
-  private turn(cameraUp: Vector3, worldUp: Vector3): void {
-    const { x2, y2 } = this.sticks
-    upOfView(eye, cameraUp, up)
-    for (const axis of [eye, up]) {
-      axis.applyAxisAngle(right, y2 * LOOK_SCALE).applyAxisAngle(worldUp, -x2 * LOOK_SCALE)
-    }
-    this.viewer.navigation.setCameraUpVector(up)
-    this.flight?.copy(eye).normalize()
+    if (flight) glide(navigation, way.copy(flight).multiplyScalar(AUTOMOVE_SCALE * size))
+    const isSteered = takeStep(navigation, stepOfSticks(sticks, size), { mayTipOver: true })
+    if (isSteered && !navigation.getIs2D()) flight?.copy(navigation.getEyeVector()).normalize()
+    return isSteered || flight !== null
   }
 
   // --- Commands ---------------------------------------------------------------------------------------------

@@ -1,3 +1,9 @@
+import type { Step } from '../shared/walking/takeStep'
+
+/** What a full stick does in one frame: a share of the model's diagonal, and radians. */
+const MOVE_SCALE = 0.02
+const LOOK_SCALE = 0.05
+
 /** What a controller tells: where its sticks are, and what else it wants. All speeds are per frame. */
 export interface JoystickState {
   /** Walking: to the right, and ahead. */
@@ -23,5 +29,16 @@ export function readJoystick(content: unknown): JoystickState {
     y2: speed('y2'),
     explode: speed('explode'),
     command: given.command,
+  }
+}
+
+/** What the sticks want in a model with this diagonal. */
+export function stepOfSticks({ x1, y1, x2, y2 }: JoystickState, size: number): Step {
+  return {
+    ahead: y1 * MOVE_SCALE * size,
+    aside: x1 * MOVE_SCALE * size,
+    upwards: 0,
+    turn: x2 * LOOK_SCALE,
+    tilt: y2 * LOOK_SCALE,
   }
 }

@@ -8,6 +8,7 @@ import { type ToolGestureEvent, ToolInterface } from '../../tools/ToolInterface'
 import { TimedMessage } from '../shared/TimedMessage'
 import { FrameClock } from '../shared/walking/FrameClock'
 import { SPEED_KEYS, stepOf } from '../shared/walking/stepKeys'
+import { glide } from '../shared/walking/takeStep'
 import { AutoMove } from './AutoMove'
 import dot from './dot.png?inline'
 import { enterStereo, type StereoView } from './enterStereo'
@@ -37,8 +38,6 @@ const LEAVE_AFTER = 10
 const look = new Vector3()
 const step = new Vector3()
 const size = new Vector3()
-const place = new Vector3()
-const target = new Vector3()
 
 /** Shows the building to both eyes. The user's head turns the view, keys and signs move it. */
 export class VRTool extends ToolInterface {
@@ -141,7 +140,7 @@ export class VRTool extends ToolInterface {
     if (headset.read()) {
       this.face(camera, headset.look, AHEAD)
       headset.push(step).multiplyScalar(seconds * this.autoMove.speed * this.scale)
-      if (step.lengthSq() > 0) this.moveBy(camera, this.toModel(step))
+      if (step.lengthSq() > 0) glide(viewer.navigation, this.toModel(step))
     } else if (phone.look) {
       this.face(camera, phone.look, camera.position.distanceTo(camera.target))
       phone.heedSigns(performance.now())
@@ -167,12 +166,7 @@ export class VRTool extends ToolInterface {
     step.set(step.x * autoMove.speed, step.y * VERTICAL_SPEED, step.z * autoMove.speed)
     step.multiplyScalar(seconds * scale * (held.has(KeyCode.SHIFT) ? SHIFT_FACTOR : 1))
     if (step.lengthSq() === 0) return
-    this.moveBy(camera, step.applyQuaternion(turnOfView(camera)))
-  }
-
-  private moveBy(camera: UnifiedCamera, way: Vector3): void {
-    place.addVectors(camera.position, way)
-    this.viewer.navigation.setView(place, target.addVectors(camera.target, way))
+    glide(this.viewer.navigation, step.applyQuaternion(turnOfView(camera)))
   }
 
   /** From a frame with y up to the model's. */

@@ -1,18 +1,15 @@
 import type { Viewer3D } from '../../../core/Viewer3D'
-import { Vector3 } from '../../../foundation/three'
 import type { UnifiedCamera } from '../../../navigation/UnifiedCamera'
-import { upOfView } from '../../../navigation/viewAxes'
 import type { GuiViewer3D } from '../../../ui/gui/GuiViewer3D'
 import { Savepoints } from '../savepoints'
 import { TimedMessage } from '../TimedMessage'
 import { aimedObject, goHome, showWhole, toggleAimedObject } from '../viewCommands'
 import { FrameClock } from '../walking/FrameClock'
 import { modelScale } from '../walking/modelScale'
-import { turnView } from '../walking/turnView'
+import { takeStep } from '../walking/takeStep'
 import { HEAD_TRACKER, PAD_BUTTONS, type PadAction } from './buttons'
+import { DEAD_ZONE, readSticks } from './sticks'
 
-/** Sticks and triggers rest nowhere exactly. */
-const DEAD_ZONE = 0.1
 /** What some triggers report until they are touched. */
 const UNTOUCHED = 0.5
 /** Steps, which the model's size gives, in a second, and the factors of a free and of a pulled right trigger. */
@@ -27,11 +24,6 @@ const ZOOM = 45
 /** Milliseconds. */
 const MESSAGE_TIME = 2000
 
-const eye = new Vector3()
-const up = new Vector3()
-const place = new Vector3()
-const right = new Vector3()
-
 /** Moves the camera by the first game controller while a tool for walking is active, and acts on its buttons. */
 export class GamepadModule {
   private scale = 1
@@ -41,9 +33,8 @@ export class GamepadModule {
   private readonly pressed = new Set<number>()
   private readonly ignored = new Set<number>()
   private isHeightLocked = false
-  /** Units that the shoulder buttons lift the camera by in this frame. */
+  /** What the shoulder buttons want in this frame: 1 up, -1 down. */
   private lift = 0
-  private step = 0
   private readonly clock = new FrameClock()
   private readonly savepoints: Savepoints
   private readonly message: TimedMessage
@@ -82,36 +73,14 @@ export class GamepadModule {
     if (!pad) this.letGo()
     if (!pad || !camera) return camera
     if (!camera.isPerspective) navigation.toPerspective()
-    this.step = seconds * SPEED * this.scale * this.factor
-    this.lift = 0
+    // What a trigger changes now counts from the next step on.
+    const way = seconds * SPEED * this.scale * this.factor
     const angle = seconds * TURN_SPEED * this.factor
+    this.lift = 0
     for (const button of PAD_BUTTONS) this.handle(button, pulled(pad, button.index))
-    this.move(camera, pad, angle)
+    const step = { ...readSticks(pad, way, angle), upwards: this.lift * way }
+    takeStep(navigation, step, { keepsHeight: this.isHeightLocked })
     return camera
-  }
-
-  private move(camera: UnifiedCamera, { axes }: Gamepad, angle: number): void {
-    const [x, y, left, upwards] = [0, 1, 2, 3].map((axis) => {
-      const value = axes[axis] ?? 0
-      return Math.abs(value) > DEAD_ZONE ? value : 0
-    }) as [number, number, number, number]
-    if (!x && !y && !left && !upwards && !this.lift) return
-    const { navigation } = this.viewer
-    const { position, target, worldup } = camera
-    eye.subVectors(target, position)
-    upOfView(eye, camera.up, up)
-    right.crossVectors(eye, up).normalize()
-    place.copy(position).addScaledVector(right, x * this.step)
-    place.addScaledVector(eye, (-y * this.step) / eye.length())
-    if (this.isHeightLocked) {
-      const risen = place.dot(worldup) - position.dot(worldup)
-      place.addScaledVector(worldup, this.lift - risen)
-    } else {
-      place.addScaledVector(up, this.lift)
-    }
-    turnView(eye, up, worldup, -left * angle, -upwards * angle)
-    navigation.setView(place, eye.add(place))
-    navigation.setCameraUpVector(up)
   }
 
   // --- Buttons ----------------------------------------------------------------------------------------------
@@ -168,10 +137,10 @@ export class GamepadModule {
       this.message.show({ msgTitleKey: 'View Orientation Drag Mode Toggled', messageKey }, MESSAGE_TIME)
     },
     sink: () => {
-      this.lift -= this.step
+      this.lift--
     },
     rise: () => {
-      this.lift += this.step
+      this.lift++
     },
     zoom: (value) => this.viewer.navigation.setVerticalFov(FIELD_OF_VIEW - ZOOM * value),
     explode: (value) => this.viewer.explode(Math.min(value, 1)),

@@ -12,13 +12,21 @@ export function isSteep(eye: Vector3, worldUp: Vector3): boolean {
 
 /**
  * Turns a view and its up, a unit vector orthogonal to it: to the left about the world's up, and upwards about its own
- * right, in radians. A turn upwards or down that ends too steep is dropped, unless it leads out of there.
+ * right, in radians. Unless the view may tip over, a turn upwards or down that ends too steep is dropped, if it doesn't lead
+ * out of there.
  */
-export function turnView(eye: Vector3, up: Vector3, worldUp: Vector3, left: number, upwards: number): void {
+export function turnView(
+  eye: Vector3,
+  up: Vector3,
+  worldUp: Vector3,
+  left: number,
+  upwards: number,
+  mayTipOver = false,
+): void {
   // From a quarter turn on, the view has tipped over.
   const elevation = Math.atan2(eye.dot(worldUp) / eye.length(), up.dot(worldUp))
   const next = Math.abs(elevation + upwards)
-  if (upwards && (next <= STEEPEST || next < Math.abs(elevation))) {
+  if (upwards && (mayTipOver || next <= STEEPEST || next < Math.abs(elevation))) {
     right.crossVectors(eye, up).normalize()
     eye.applyAxisAngle(right, upwards)
     up.applyAxisAngle(right, upwards)
