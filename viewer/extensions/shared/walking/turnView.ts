@@ -12,8 +12,8 @@ export function isSteep(eye: Vector3, worldUp: Vector3): boolean {
 
 /**
  * Turns a view and its up, a unit vector orthogonal to it: to the left about the world's up, and upwards about its own
- * right, in radians. Unless the view may tip over, a turn upwards or down that ends too steep is dropped, if it doesn't lead
- * out of there.
+ * right, in radians. A turn upwards or down that ends too steep is dropped, unless it leads out of there or the view may
+ * tip over.
  */
 export function turnView(
   eye: Vector3,
