@@ -1,5 +1,5 @@
-import type { CameraDescription } from '../engine/fileViews'
 import type { HitRecord } from '../engine/Picking'
+import type { CameraDescription } from '../engine/setViewFromCamera'
 import { MathUtils, Vector3, type Vector3Like } from '../foundation/three'
 import type { Navigation } from '../navigation/Navigation'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'

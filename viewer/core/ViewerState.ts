@@ -1,4 +1,4 @@
-import { type CameraDescription, switchProjection } from '../engine/fileViews'
+import { type CameraDescription, switchProjection } from '../engine/setViewFromCamera'
 import { stderr } from '../foundation/stderr'
 import { Vector3, Vector4 } from '../foundation/three'
 import type { VktLoader } from '../loading/VktLoader'

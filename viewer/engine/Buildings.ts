@@ -2,9 +2,9 @@ import { type Box3, Vector3 } from '../foundation/three'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { RenderModel } from '../scene/RenderModel'
 import type { ViewportPoint } from '../shared/screenSpaces'
-import type { CameraDescription } from './fileViews'
 import type { ModelKind } from './ModelKind'
 import type { HitRecord } from './Picking'
+import type { CameraDescription } from './setViewFromCamera'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** Models in space, which are lit and turned, and picked by rays. */

@@ -1,8 +1,8 @@
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { RenderModel } from '../scene/RenderModel'
 import type { ViewportPoint } from '../shared/screenSpaces'
-import type { CameraDescription } from './fileViews'
 import type { HitRecord } from './Picking'
+import type { CameraDescription } from './setViewFromCamera'
 
 /** What buildings and drawings do differently on the screen. Each kind has one file beside this one. */
 export interface ModelKind {

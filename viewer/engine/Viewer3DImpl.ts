@@ -41,6 +41,11 @@ import type { EngineControls, EngineOwner } from './EngineOwner'
 import type { EngineParts } from './engineParts'
 import { frameTimes } from './FrameBudget'
 import { FrameLoop } from './FrameLoop'
+import { GroundEffects } from './GroundEffects'
+import type { ModelKind } from './ModelKind'
+import { addSceneBounds, Overlays, SELECTION } from './Overlays'
+import { Picking } from './Picking'
+import { getScreenShot, getScreenShotBuffer, type Picture } from './screenshots'
 import {
   adjustOrthoCamera,
   type CameraDescription,
@@ -49,12 +54,7 @@ import {
   setViewFromCamera,
   viewOfFile,
   worldUpTransform,
-} from './fileViews'
-import { GroundEffects } from './GroundEffects'
-import type { ModelKind } from './ModelKind'
-import { addSceneBounds, Overlays, SELECTION } from './Overlays'
-import { Picking } from './Picking'
-import { getScreenShot, getScreenShotBuffer, type Picture } from './screenshots'
+} from './setViewFromCamera'
 import { sheetView } from './sheetView'
 
 const FPS_REPORT = 30_000

@@ -1,7 +1,7 @@
 import { type Box3, Vector3 } from '../foundation/three'
 import { type ViewPart, WHOLE_VIEW } from '../navigation/fitBox'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
-import type { CameraDescription } from './fileViews'
+import type { CameraDescription } from './setViewFromCamera'
 
 /** Fits a part of a sheet into what is free of a view of that aspect, straight from above. */
 export function sheetView(
