@@ -12,7 +12,7 @@ import {
 import { DefaultLightPreset, LightPresets } from '../materials/lightPresets'
 import type { MaterialHost } from '../materials/MaterialHost'
 import type { MaterialManager } from '../materials/MaterialManager'
-import { isSamePlace, type Placement, type ViewPart } from '../navigation/fitBox'
+import type { ViewPart } from '../navigation/fitBox'
 import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
@@ -30,7 +30,7 @@ import type { RenderModel } from '../scene/RenderModel'
 import { RenderScene } from '../scene/RenderScene'
 import type { SceneHost } from '../scene/SceneHost'
 import type { LineMaterialOptions } from '../shared/drawing'
-import { EXPLODE_CHANGE_EVENT, OBJECT_TREE_CREATED_EVENT, PROGRESS_UPDATE_EVENT } from '../shared/eventNames'
+import { PROGRESS_UPDATE_EVENT } from '../shared/eventNames'
 import { AppearanceOperations } from './AppearanceOperations'
 import type { KeyFrameAnimator } from './animation/KeyFrameAnimator'
 import { Buildings } from './Buildings'
@@ -38,7 +38,9 @@ import { Drawings } from './Drawings'
 import { EngineLights } from './EngineLights'
 import { EngineModels } from './EngineModels'
 import type { EngineControls, EngineOwner } from './EngineOwner'
+import { Exploding } from './Exploding'
 import type { EngineParts } from './engineParts'
+import { FileView } from './FileView'
 import { frameTimes } from './FrameBudget'
 import { FrameLoop } from './FrameLoop'
 import { GroundEffects } from './GroundEffects'
@@ -50,9 +52,7 @@ import {
   adjustOrthoCamera,
   type CameraDescription,
   dominantAxis,
-  eyeInNewView,
   setViewFromCamera,
-  viewOfFile,
   worldUpTransform,
 } from './setViewFromCamera'
 import { sheetView } from './sheetView'
@@ -108,9 +108,8 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   private readonly materials: MaterialManager
   private context: ViewContext
   private readonly fpsTimer: ReturnType<typeof setInterval>
-  private explodeScale = 0
-  /** Where the file's view was taken from last. */
-  private filePlace: Placement = { position: new Vector3(), target: new Vector3() }
+  private readonly fileView = new FileView(this)
+  private readonly exploding: Exploding
   private readonly up = new Vector3(0, 1, 0)
 
   constructor(
@@ -131,7 +130,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     this.materials.addMaterial('__highlightMaterial__', this.highlightMaterial, true)
     this.selector = new MultiModelSelector(this)
     this.visibilityManager = new MultiModelVisibilityManager(this)
-    api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
+    this.exploding = new Exploding(this)
     this.ground = new GroundEffects(this)
     const [r, g, b, r2, g2, b2] = LightPresets[DefaultLightPreset].bgColorGradient
     this.setClearColors(r, g, b, r2, g2, b2)
@@ -159,7 +158,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     this.unloadCurrentModel()
     this.selector.dtor()
     this.visibilityManager.dtor()
-    this.api.removeEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
+    this.exploding.dtor()
     this.ground.dtor()
     this.materials.dtor()
     this.context.cleanup()
@@ -352,42 +351,15 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   }
 
   setViewFromFile(model: RenderModel, skipTransition?: boolean): void {
-    const view = this.viewOfFile(model)
-    this.setViewFromCamera(view, skipTransition || this.drawings.isGrowing(model))
-    this.filePlace = view
+    this.fileView.show(model, skipTransition || this.drawings.isGrowing(model))
   }
 
-  /**
-   * The screen has another shape, or a drawing has grown: the model opens with another view now. "Home" leads there, and
-   * whoever has done no more than turn the model since it was opened is taken along. Answers whether that was so.
-   */
   renewFileView(): boolean {
-    const { model, camera, filePlace: before } = this
-    if (!model) return false
-    const { navigation } = this.api
-    const view = this.viewOfFile(model)
-    this.adjustOrthoCamera(view)
-    this.filePlace = view
-    this.controls.moveHomeView(view.position, view.target)
-    const eye = this.isLeaving() ? null : eyeInNewView(camera, before, view, this.getVisibleBounds(true))
-    if (!eye) return false
-    navigation.setView(eye, view.target)
-    navigation.setPivotPoint(view.target)
-    return true
+    return this.fileView.renew()
   }
 
-  /** The camera stands where the model was opened, and is on its way to nowhere else. */
   isFileViewShown(): boolean {
-    return !this.isLeaving() && isSamePlace(this.camera, this.filePlace)
-  }
-
-  private isLeaving(): boolean {
-    const { navigation } = this.api
-    return navigation.getRequestTransition() !== null || navigation.getTransitionActive()
-  }
-
-  private viewOfFile(model: RenderModel): CameraDescription {
-    return viewOfFile(model, this.camera.aspect) ?? this.kindOf(model).firstView(model, this.camera)
+    return this.fileView.isShown()
   }
 
   /** Fits a part of a drawing: its lowest x and y, then its highest. */
@@ -513,28 +485,15 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   }
 
   explode(scale: number): void {
-    if (scale === this.explodeScale) return
-    this.explodeScale = scale
-    this.moveExploded()
-    this.fire(EXPLODE_CHANGE_EVENT)
+    this.exploding.explode(scale)
   }
 
   getExplodeScale(): number {
-    return this.explodeScale
+    return this.exploding.scale
   }
 
   forgetExplodeScale(): void {
-    this.explodeScale = 0
-  }
-
-  private moveExploded(): void {
-    this.queue.explode(this.explodeScale)
-    this.sceneUpdated(true)
-  }
-
-  /** Until now every part moved by itself; from now on they move as the objects that they belong to. */
-  private readonly onObjectTree = () => {
-    if (this.explodeScale !== 0) this.moveExploded()
+    this.exploding.scale = 0
   }
 
   // --- Pictures to keep -------------------------------------------------------------------------------------

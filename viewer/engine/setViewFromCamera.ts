@@ -1,5 +1,4 @@
-import { type Box3, Matrix4, Sphere, Vector3 } from '../foundation/three'
-import { isSamePlace, type Placement } from '../navigation/fitBox'
+import { type Box3, Matrix4, Vector3 } from '../foundation/three'
 import { isFiniteVector } from '../navigation/motion'
 import { Navigation } from '../navigation/Navigation'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
@@ -25,37 +24,6 @@ export interface ViewedScene {
   controls: { endTransition(): void }
   syncCamera(worldUpChanged: boolean): void
   cameraChanged(): void
-}
-
-/** The camera that the model's file names, if it does. On a narrower screen than it was made for it stands further back. */
-export function viewOfFile(model: RenderModel, aspect: number): CameraDescription | null {
-  const camera = model.getDefaultCamera()
-  if (!camera) return null
-  const { target, up, orthoScale } = camera
-  const scale = Math.max(camera.aspect / aspect || 1, 1)
-  const position = camera.position.clone().sub(target).multiplyScalar(scale).add(target)
-  return { ...camera, position, target: target.clone(), up: up.clone(), orthoScale: orthoScale * scale }
-}
-
-/**
- * Where an eye stands after the model's first view has changed. Whoever has only turned the model keeps his side of it,
- * if nothing that is shown can lie between the two places. Null for all others: they stay.
- */
-export function eyeInNewView(
-  eye: Placement,
-  before: Placement,
-  after: Placement,
-  visible: Box3,
-): Vector3 | null {
-  if (isSamePlace(eye, before)) return after.position
-  const back = eye.position.clone().sub(eye.target)
-  const distances = [before, after].map(({ position, target }) => position.distanceTo(target))
-  const [position, newPosition] = [before, after].map(({ target }, i) =>
-    back.clone().setLength(distances[i]).add(target),
-  )
-  const { center, radius } = visible.getBoundingSphere(new Sphere())
-  const isOutside = Math.min(...distances) > center.distanceTo(eye.target) + radius
-  return isOutside && isSamePlace(eye, { position, target: before.target }) ? newPosition : null
 }
 
 /** The camera tells the height of an orthographic view by its distance from the target. */

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
 import { recordingEngine } from '../../test/fixtures/recordingEngine'
 import { Box3, Color, Vector3 } from '../foundation/three'
-import { eyeInNewView } from './setViewFromCamera'
+import { eyeInNewView } from './FileView'
 
 vi.stubGlobal('ENABLE_TRACE', false)
 
