@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type BoxedFragments, BVHBuilder } from './BVHBuilder'
+import type { BvhBuildOptions } from './bvh'
 import { NodeArray, TRANSPARENT } from './NodeArray'
 
 /** Unit boxes at the given places; material 1 is glass. */
@@ -15,7 +16,7 @@ const row = (count: number, step = 10) => Array.from({ length: count }, (_, i) =
 const materials = { 0: {}, 1: { transparent: true } }
 
 /** With small leaves, so that few fragments make a tree. */
-function build(fragments: BoxedFragments, options = { frags_per_leaf_node: 32 }) {
+function build(fragments: BoxedFragments, options: BvhBuildOptions = { frags_per_leaf_node: 32 }) {
   const { nodes, primitives } = new BVHBuilder(fragments, materials).build(options)
   return { nodes: new NodeArray(nodes), primitives }
 }
@@ -63,6 +64,13 @@ test('keeps the most important fragments at the root until the polygons are too 
   expect(nodes.getPrimCount(0)).toBe(6)
   expect([...primitives.subarray(0, 6)]).toEqual([0, 1, 2, 3, 4, 5])
   expect(nodes.getLeftChild(0)).toBe(2)
+})
+
+test('the walls of an office come before all of its chairs', () => {
+  const [walls, chairs] = [900, 9000]
+  const polygonCounts = new Int32Array(walls + chairs).fill(12, 0, walls).fill(100, walls)
+  const { nodes } = build({ ...boxesAt(row(walls + chairs)), polygonCounts }, {})
+  expect(nodes.getPrimCount(0)).toBeGreaterThanOrEqual(walls)
 })
 
 test('keeps nothing at inner nodes when polygons are not counted', () => {

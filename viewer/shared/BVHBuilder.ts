@@ -14,8 +14,11 @@ const STACK_SIZE = 64
 const PER_LEAF = 10_000
 /** Glass is sorted for every picture. */
 const GLASS_PER_LEAF = 1024
-/** The first parts of a range stay at its node, to be drawn early. */
-const PER_INNER_NODE = 32
+/**
+ * The first parts of a range stay at its node, to be drawn early: walls, slabs and facades. A slow GPU may get no further,
+ * and would show the chairs of one half of an office otherwise.
+ */
+const PER_INNER_NODE = 1024
 /** Few enough to stop after any node when a picture must end. */
 const POLYGONS_PER_NODE = 200_000
 
