@@ -197,6 +197,12 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     this.loop.resize(width, height)
   }
 
+  /** Links what a picture with so many cut planes is drawn with, before somebody cuts. */
+  prepareCut(planes: number): void {
+    this.ground.shadow.prepareCut(planes)
+    this.loop.rehearse(this.materials.prepareCut(planes))
+  }
+
   signalProgress(percent: number, message?: string): void {
     this.fire(PROGRESS_UPDATE_EVENT, { percent, message })
   }

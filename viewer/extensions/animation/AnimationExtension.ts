@@ -63,7 +63,7 @@ export class AnimationExtension extends Extension {
   /** Puts an exploded model together first. */
   play(): void {
     if (this.isPlaying()) return
-    this.viewer.impl.explode(0)
+    if (this.viewer.getExplodeScale() !== 0) this.viewer.explode(0)
     const { animator } = this
     if (!animator) return
     // Also where it stands: parts that wait for their first key may be where the file has them.
@@ -132,9 +132,8 @@ export class AnimationExtension extends Extension {
 
   /** The animator has put the parts that it moves back into their places. */
   private keepExploded(): void {
-    const { impl } = this.viewer
-    const scale = impl.getExplodeScale()
-    if (scale !== 0) impl.modelQueue().explode(scale)
+    const scale = this.viewer.getExplodeScale()
+    if (scale !== 0) this.viewer.impl.modelQueue().explode(scale)
   }
 
   /** Also at the start: without a scale the parts stand where the file has them, not where their first keys do. */

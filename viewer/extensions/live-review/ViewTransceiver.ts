@@ -258,7 +258,7 @@ export class ViewTransceiver extends EventDispatcher {
     if (!viewer || !model) return
     if (view) {
       this.waitingView = null
-      viewer.impl.controls.endTransition()
+      viewer.toolController.endTransition()
       viewer.navigation.setView(view.position, view.target)
       viewer.navigation.setCameraUpVector(view.up)
     }

@@ -56,7 +56,7 @@ export class Indicator {
     const marks = { first: make(), second: make(), result: make() }
     this.marks = marks
     own.overlay(OVERLAY)
-    viewer.impl.addMultipleOverlays(OVERLAY, marks)
+    for (const group of Object.values(marks)) viewer.impl.addOverlay(OVERLAY, group)
     own.add(() => kit.dispose())
     own.add(() => labels.release())
     own.add(() => this.hide())

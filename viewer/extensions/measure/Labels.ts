@@ -111,12 +111,12 @@ export class Labels {
 
   /** What is behind the camera would appear mirrored on the screen. */
   private isInFront(point: Vector3): boolean {
-    const { position, target, isPerspective } = this.viewer.impl.camera
+    const { position, target, isPerspective } = this.viewer.getCamera()
     return !isPerspective || toAnchor.subVectors(point, position).dot(eye.subVectors(target, position)) > 0
   }
 
   private pointOf(point: Vector3): { left: number; top: number } {
-    const { x, y } = worldToViewport(this.viewer.impl.camera, point)
+    const { x, y } = worldToViewport(this.viewer.getCamera(), point)
     const { width, height } = this.viewer.navigation.getScreenViewport()
     return {
       left: Math.round(((x + 1) / 2) * width) + OFFSET,

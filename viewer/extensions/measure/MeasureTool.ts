@@ -238,11 +238,11 @@ export class MeasureTool extends MeasuredPair implements Tool {
 
   /** The point under the pointer that is as deep in the picture as the first pick. */
   inverseProject(canvasX: number, canvasY: number): Vector3 | null {
-    const { impl, navigation } = this.viewer
-    const { width, height } = navigation.getScreenViewport()
-    const depth = this.first ? this.first.at.clone().project(impl.camera).z : 0
+    const camera = this.viewer.getCamera()
+    const { width, height } = this.viewer.navigation.getScreenViewport()
+    const depth = this.first ? this.first.at.clone().project(camera).z : 0
     const point = new Vector3((canvasX / width) * 2 - 1, 1 - (canvasY / height) * 2, depth)
-    point.unproject(impl.camera)
+    point.unproject(camera)
     return Number.isFinite(point.x + point.y + point.z) ? point : null
   }
 

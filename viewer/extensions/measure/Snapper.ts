@@ -231,7 +231,7 @@ export class Snapper implements Tool {
     return found
       .filter((snap): snap is Corner => snap?.geometry instanceof Vector3)
       .map((snap) => {
-        const place = this.viewer.impl.worldToClient(snap.geometry)
+        const place = this.viewer.worldToClient(snap.geometry)
         return { snap, distance: Math.hypot(place.x - x, place.y - y) }
       })
       .sort((a, b) => a.distance - b.distance)
@@ -240,11 +240,11 @@ export class Snapper implements Tool {
   /** Whether nothing stands before a corner. */
   private isSeen({ geometry }: Corner): boolean {
     const { impl } = this.viewer
-    const { x, y } = impl.worldToClient(geometry)
-    const hit = impl.castRay(x, y)
-    const eye = impl.viewportToRay(impl.clientToViewport(x, y)).origin
+    const { x, y } = this.viewer.worldToClient(geometry)
+    const ray = impl.viewportToRay(impl.clientToViewport(x, y))
+    const hit = impl.rayIntersect(ray)
     const slack = screenScale(this.viewer, geometry, CORNER)
-    return !hit || eye.distanceTo(hit.intersectPoint) > eye.distanceTo(geometry) - slack
+    return !hit || ray.origin.distanceTo(hit.intersectPoint) > ray.origin.distanceTo(geometry) - slack
   }
 
   private findOnSheet(sheet: SheetPoint, pixels: number): Snap | null {

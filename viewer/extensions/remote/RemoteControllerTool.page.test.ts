@@ -17,8 +17,8 @@ function start(worldUp = UPS.z, hit: object | null = null) {
     impl: {
       hitTestViewport: () => hit,
       selector: { toggleSelection: note('toggle') },
-      visibilityManager: { hide: note('hide') },
     },
+    hide: note('hide'),
     explode: (wanted: number) => {
       scale = wanted
     },

@@ -93,7 +93,7 @@ export class RemoteControllerTool extends ToolInterface {
         break
       case 'hide': {
         const { dbId, model } = aimedObject(viewer) ?? {}
-        if (dbId !== undefined && !model?.is2d()) viewer.impl.visibilityManager.hide(dbId, model)
+        if (dbId !== undefined && !model?.is2d()) viewer.hide(dbId, model)
         break
       }
       case 'fly':

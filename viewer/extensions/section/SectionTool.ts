@@ -128,10 +128,7 @@ export class SectionTool extends ToolInterface {
   /** Links what a section of that name will be drawn with, while the user still makes up his mind. */
   prepare(name: string): void {
     const isBox = name === 'BOX'
-    const count = isBox ? 6 : 1
-    const { impl } = this.viewer
-    impl.ground.shadow.prepareCut(count)
-    impl.loop.rehearse(impl.matman().prepareCut(count))
+    this.viewer.impl.prepareCut(isBox ? 6 : 1)
     if (!isBox) this.caps.prepare()
   }
 

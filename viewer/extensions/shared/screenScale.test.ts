@@ -8,7 +8,7 @@ test.each(['perspective', 'orthographic'])('a length covers its pixels with %s',
   const { camera, navigation } = randomCamera()
   if (projection === 'orthographic') navigation.toOrthographic()
   navigation.updateCamera()
-  const viewer = { impl: { camera }, navigation } as unknown as Viewer3D
+  const viewer = { getCamera: () => camera, navigation } as unknown as Viewer3D
   const point = new Vector3(0.3, -0.2, 0.7).unproject(camera)
   const up = new Vector3(0, 1, 0).applyQuaternion(camera.quaternion)
   const above = point.clone().addScaledVector(up, screenScale(viewer, point, 30))

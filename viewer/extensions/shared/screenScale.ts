@@ -6,12 +6,12 @@ const eye = new Vector3()
 const toPoint = new Vector3()
 
 /** World length of so many CSS pixels at a point. Its depth counts as no less than the near distance. */
-export function screenScale({ impl, navigation }: Viewer3D, point: Vector3, pixels: number): number {
-  const { camera } = impl
+export function screenScale(viewer: Viewer3D, point: Vector3, pixels: number): number {
+  const camera = viewer.getCamera()
   eye.subVectors(camera.target, camera.position)
   const depth = camera.isPerspective
     ? Math.max(toPoint.subVectors(point, camera.position).dot(eye.normalize()), camera.near)
     : eye.length()
-  const { height } = navigation.getScreenViewport()
+  const { height } = viewer.navigation.getScreenViewport()
   return (pixels * 2 * depth * halfHeight(camera.fov)) / height
 }

@@ -19,14 +19,14 @@ const nextTask = () => new Promise((resolve) => setTimeout(resolve))
 /** In a building of 200 units all ways are twice as long. */
 async function start(worldUp = UPS.z, more: object = {}) {
   const walker = makeWalker(200, worldUp, {
-    impl: { camera: null, setUserRenderContext() {} },
+    impl: { setUserRenderContext() {} },
     utilities: { getBoundingBox: () => new Box3(new Vector3(), new Vector3(200, 300, 400)) },
     resize() {},
     setScreenMode() {},
     setActiveNavigationTool: vi.fn(),
     ...more,
   })
-  Object.assign(walker.viewer.impl, { camera: walker.camera })
+  Object.assign(walker.viewer, { getCamera: () => walker.camera })
   const tool = new VRTool(walker.viewer)
   started.push(tool)
   tool.activate()

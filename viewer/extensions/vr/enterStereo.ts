@@ -41,7 +41,7 @@ export function enterStereo(
 
   navigation.toPerspective()
   const context = new StereoRenderContext({ useWarp, HMD: lenses })
-  context.saveCameraState(impl.camera)
+  context.saveCameraState(viewer.getCamera())
   impl.setUserRenderContext(context)
   container.classList.add(STEREO)
   viewer.resize()

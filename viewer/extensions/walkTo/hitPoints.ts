@@ -22,7 +22,7 @@ export function hitPoints(engine: Viewer3DImpl, at: ViewportPoint): HitPoints | 
   engine.viewportToRay(at, ray.ray)
   const hits: RayHit[] = []
   for (const id of model && fragId !== undefined ? [fragId].flat() : []) {
-    const mesh = model && engine.getRenderProxy(model, id)
+    const mesh = model?.getFragmentList().getVizmesh(id)
     if (mesh) VBIntersector.meshRayCast(mesh as unknown as FragmentMesh, ray, hits)
   }
   let farthest = ray.ray.origin.distanceTo(near)

@@ -39,7 +39,8 @@ export class ViewerObjectContextMenu extends ObjectContextMenu {
     const isElsewhere = target instanceof Node && !viewer.canvasWrap.contains(target)
     if (isElsewhere || clientX === undefined || clientY === undefined) return null
     const { left, top } = viewer.container.getBoundingClientRect()
-    return viewer.impl.hitTest(clientX - left, clientY - top, false)
+    const { impl } = viewer
+    return impl.hitTestViewport(impl.clientToViewport(clientX - left, clientY - top), false)
   }
 
   /** What is selected already stays so, with all others. */

@@ -24,11 +24,13 @@ function stage(mode: TransformMode, round: number) {
   const rect = navigation.getScreenViewport()
   const canvas = { getBoundingClientRect: () => rect } as HTMLCanvasElement
   const impl = {
-    camera,
     clientToViewport: (x: number, y: number) => clientToViewport(canvas, { x, y }),
     viewportToRay: (point: ViewportPoint, ray?: Ray) => viewportToRay(camera, point, ray),
   }
-  const controls = new TransformControls({ impl, navigation, canvas } as unknown as Viewer3D, mode)
+  const controls = new TransformControls(
+    { impl, navigation, canvas, getCamera: () => camera } as unknown as Viewer3D,
+    mode,
+  )
   const scene = new Scene().add(controls)
 
   const square = new Mesh(new PlaneGeometry(4, 2))

@@ -260,7 +260,7 @@ export class TransformControls extends Object3D<TransformEvents> {
   }
 
   private gripOf(handle: string): Grip {
-    const { position, target, isPerspective } = this.viewer.impl.camera
+    const { position, target, isPerspective } = this.viewer.getCamera()
     return {
       handle,
       action: handle.includes('R') ? 'rotate' : this.mode === 'scale' ? 'scale' : 'translate',
