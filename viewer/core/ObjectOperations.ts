@@ -1,3 +1,4 @@
+import type { ExtensionEngine } from '../engine/ExtensionEngine'
 import type { Viewer3DImpl } from '../engine/Viewer3DImpl'
 import type { Success } from '../foundation/ModelData'
 import { runtime } from '../foundation/runtime'
@@ -19,6 +20,7 @@ type PropertyError = (error?: unknown, message?: string) => void
 
 /** What a viewer answers about the objects of its model, and how they are selected, shown and hidden. */
 export abstract class ObjectOperations extends SettingsMixin {
+  /** The whole engine, for this floor and for host pages. */
   declare impl: Viewer3DImpl
   /** The one that was loaded last. Operations that name none are about the engine's main model. */
   model: RenderModel | null = null
@@ -26,6 +28,11 @@ export abstract class ObjectOperations extends SettingsMixin {
   searchText = ''
   /** The first plane of a cut that is not the user's own section. */
   private givenCut: Vector4 | undefined
+
+  /** The engine as extensions and panels may use it. */
+  get engine(): ExtensionEngine {
+    return this.impl
+  }
 
   private get mainModel(): RenderModel | null {
     return this.impl?.model ?? null

@@ -39,6 +39,7 @@ import { EngineLights } from './EngineLights'
 import { EngineModels } from './EngineModels'
 import type { EngineControls, EngineOwner } from './EngineOwner'
 import { Exploding } from './Exploding'
+import type { ExtensionEngine } from './ExtensionEngine'
 import type { EngineParts } from './engineParts'
 import { FileView } from './FileView'
 import { frameTimes } from './FrameBudget'
@@ -64,7 +65,7 @@ const FPS_REPORT = 30_000
  * and in its two bases how the picture looks and what lies where; tools, panels and extensions reach it as the
  * viewer's `impl`.
  */
-export class Viewer3DImpl extends AppearanceOperations implements SceneHost, MaterialHost {
+export class Viewer3DImpl extends AppearanceOperations implements SceneHost, MaterialHost, ExtensionEngine {
   readonly camera: UnifiedCamera
   /** One record for all frames. */
   readonly cameraChangedEvent: CameraChangedEvent

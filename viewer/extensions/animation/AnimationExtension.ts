@@ -118,7 +118,7 @@ export class AnimationExtension extends Extension {
 
   /** Each model brings its own. */
   private get animator(): KeyFrameAnimator | null {
-    return this.viewer.impl.keyFrameAnimator
+    return this.viewer.engine.keyFrameAnimator
   }
 
   /** The only way to another time. It pauses. */
@@ -133,7 +133,7 @@ export class AnimationExtension extends Extension {
   /** The animator has put the parts that it moves back into their places. */
   private keepExploded(): void {
     const scale = this.viewer.getExplodeScale()
-    if (scale !== 0) this.viewer.impl.modelQueue().explode(scale)
+    if (scale !== 0) this.viewer.engine.modelQueue().explode(scale)
   }
 
   /** Also at the start: without a scale the parts stand where the file has them, not where their first keys do. */

@@ -116,7 +116,7 @@ export class Collaboration extends Extension {
   /** As soon as there is a model, whose folder names the channel. */
   private join(): void {
     const { client, viewer, viewtx } = this
-    const path = (viewer.impl.model?.getData() as { basePath?: string } | null)?.basePath
+    const path = (viewer.engine.model?.getData() as { basePath?: string } | null)?.basePath
     if (!client || !viewtx || viewtx.channelId || path === undefined) return
     const channel = pathToURL(path)
     viewtx.channelId = channel

@@ -86,7 +86,7 @@ export class ViewTransceiver extends EventDispatcher {
     this.detach()
     this.viewer = viewer
     this.viewerState = new ViewerState(viewer)
-    this.ownCut = viewer.impl.getCutPlanes()[0]
+    this.ownCut = viewer.engine.getCutPlanes()[0]
     const own = new Belongings(viewer)
     this.own = own
     const { client } = this
@@ -103,7 +103,7 @@ export class ViewTransceiver extends EventDispatcher {
   detach(): void {
     this.own?.release()
     for (const waiting of [this.handover, this.applying, this.greeting]) waiting.end()
-    if (this.viewer?.impl && this.viewer.impl.getCutPlanes()[0] !== this.ownCut) this.viewer.endGivenCut()
+    if (this.viewer?.engine && this.viewer.engine.getCutPlanes()[0] !== this.ownCut) this.viewer.endGivenCut()
     this.own = this.viewer = this.viewerState = null
     this.waitingView = this.waitingState = this.waitingPointer = null
     this.settledModel = this.lastInControl = null
@@ -127,8 +127,8 @@ export class ViewTransceiver extends EventDispatcher {
 
   updatePointer({ canvasX, canvasY }: CanvasPosition): void {
     if (!this.viewer || !this.isInControl) return
-    const { impl } = this.viewer
-    const ray = impl.viewportToRay(impl.clientToViewport(canvasX, canvasY), this.ray)
+    const { engine } = this.viewer
+    const ray = engine.viewportToRay(engine.clientToViewport(canvasX, canvasY), this.ray)
     this.send('pointer', writePointer(this.client.getLocalId(), ray))
   }
 
@@ -157,7 +157,7 @@ export class ViewTransceiver extends EventDispatcher {
     this.willSendState = true
     queueMicrotask(() => {
       this.willSendState = false
-      if (this.viewer?.impl?.model && !this.waitingState) this.sendState()
+      if (this.viewer?.engine?.model && !this.waitingState) this.sendState()
     })
   }
 
@@ -216,10 +216,10 @@ export class ViewTransceiver extends EventDispatcher {
 
   private showPointer(ray: Ray): void {
     if (!this.viewer || this.isInControl || this.isApart) return
-    const { container, impl } = this.viewer
+    const { container, engine } = this.viewer
     const camera = this.viewer.getCamera()
     const point = ray.at(camera.near, new Vector3()).project(camera)
-    const { x, y } = impl.viewportToClient(point.x, point.y)
+    const { x, y } = engine.viewportToClient(point.x, point.y)
     this.dot.style.transform = `translate(${x - DOT_RADIUS}px, ${y - DOT_RADIUS}px)`
     if (!this.dot.isConnected) container.append(this.dot)
   }
@@ -239,7 +239,7 @@ export class ViewTransceiver extends EventDispatcher {
 
   private greet(): void {
     this.applyWaiting()
-    const isSettled = this.viewer?.impl?.model && !this.waitingState && !this.waitingView
+    const isSettled = this.viewer?.engine?.model && !this.waitingState && !this.waitingView
     if (!this.isInControl || !this.viewer || !isSettled) return
     this.sendCamera(numbersOf(this.viewer.getCamera()))
     this.sendState(true)
@@ -254,7 +254,7 @@ export class ViewTransceiver extends EventDispatcher {
 
   private applyWaiting(): void {
     const { viewer, waitingView: view, waitingState: state, waitingPointer: pointer } = this
-    const model = viewer?.impl?.model
+    const model = viewer?.engine?.model
     if (!viewer || !model) return
     if (view) {
       this.waitingView = null

@@ -43,7 +43,7 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
   override initialize(): void {
     super.initialize()
     const { viewer } = this
-    if (!viewer.impl.model?.isLoadDone()) {
+    if (!viewer.engine.model?.isLoadDone()) {
       const hidePlan = () => {
         this.removeEventListener(viewer, GEOMETRY_LOADED_EVENT, hidePlan)
         this.SetCAMNodeVisible(false)
@@ -51,15 +51,15 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
       this.addEventListener(viewer, GEOMETRY_LOADED_EVENT, hidePlan)
     }
     this.addEventListener(viewer, SHOW_EVENT, ({ nodeIdArray, model }) => {
-      if (model !== viewer.impl.model) return
+      if (model !== viewer.engine.model) return
       for (const node of nodeIdArray) this.setCamNodeVisibility(idOf(node))
     })
     this.addEventListener(viewer, AGGREGATE_SELECTION_CHANGED_EVENT, ({ selections }) => {
-      const own = selections.find(({ model }) => model === viewer.impl.model)
+      const own = selections.find(({ model }) => model === viewer.engine.model)
       for (const node of own?.nodeArray ?? []) this.HideHightlightCAMNode(node)
     })
     this.addEventListener(viewer, ISOLATE_EVENT, ({ nodeIdArray, model }) => {
-      if (model !== viewer.impl.model) return
+      if (model !== viewer.engine.model) return
       for (const node of nodeIdArray) this.setCamNodeVisibility(idOf(node))
       if (nodeIdArray.length > 0) return
       this.SetModelVisible()
@@ -95,7 +95,7 @@ export class CAMModelStructurePanel extends ViewerModelStructurePanel {
     this.partNodes = []
 
     const [, ...nodes] = nodesOf(instanceTree)
-    const { model } = this.viewer.impl
+    const { model } = this.viewer.engine
     const sort = (node: number, role: unknown) => {
       if (!role) {
         camModelNodes.push(node)

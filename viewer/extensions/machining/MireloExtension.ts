@@ -31,7 +31,7 @@ export class MireloExtension extends Extension {
 
     const looks = new BorrowedLooks(viewer, own)
     this.looks = looks
-    if (viewer.impl.model?.isLoadDone()) looks.show()
+    if (viewer.engine.model?.isLoadDone()) looks.show()
     let isLit = false
     own.listen(GEOMETRY_LOADED_EVENT, () => {
       if (!isLit) looks.show(LIGHT)

@@ -56,7 +56,7 @@ export class Indicator {
     const marks = { first: make(), second: make(), result: make() }
     this.marks = marks
     own.overlay(OVERLAY)
-    for (const group of Object.values(marks)) viewer.impl.addOverlay(OVERLAY, group)
+    for (const group of Object.values(marks)) viewer.engine.addOverlay(OVERLAY, group)
     own.add(() => kit.dispose())
     own.add(() => labels.release())
     own.add(() => this.hide())
@@ -140,7 +140,7 @@ export class Indicator {
     if (!this.marks || isVisible === this.marks.result.visible) return
     for (const group of Object.values(this.marks)) group.visible = isVisible
     this.labels.setVisible(isVisible)
-    this.viewer.impl.redrawOverlays()
+    this.viewer.engine.redrawOverlays()
   }
 
   hide(): void {

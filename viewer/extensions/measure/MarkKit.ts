@@ -134,7 +134,7 @@ export class Marks extends Group {
     this.clear()
     this.sizes.clear()
     for (const surface of this.surfaces.splice(0)) surface.dispose()
-    this.viewer.impl.redrawOverlays()
+    this.viewer.engine.redrawOverlays()
   }
 
   /** One mark in no place at all would make the whole model vanish: the view is fitted to everything in it. */
@@ -146,7 +146,7 @@ export class Marks extends Group {
       this.sizes.set(object, apply)
       apply(this.pixelAt(object))
     }
-    this.viewer.impl.redrawOverlays()
+    this.viewer.engine.redrawOverlays()
   }
 
   private pixelAt({ position }: Object3D): number {

@@ -71,7 +71,7 @@ export class MeasureExtension extends Extension {
   }
 
   getDefaultUnit(): string | null {
-    return this.viewer.impl.model?.getDisplayUnit() ?? null
+    return this.viewer.engine.model?.getDisplayUnit() ?? null
   }
 
   /** Answers whether that is a change. The controller refuses while a drag is under way. */

@@ -118,7 +118,7 @@ export class MeasurePanel extends DockingPanel {
     }
     if (measureTool.getPrecision() >= texts.length) measureTool.setPrecision(texts.length - 1)
     precisionList.setSelectedIndex(measureTool.getPrecision())
-    this.isolate.setVisibility(!this.viewer.impl.is2d)
+    this.isolate.setVisibility(!this.viewer.engine.is2d)
   }
 
   private updatePick(

@@ -89,13 +89,13 @@ export class MeasureTool extends MeasuredPair implements Tool {
     this.indicator.activate()
     this.takeUnits()
     this.viewer.clearSelection()
-    this.viewer.impl.disableRollover(true)
+    this.viewer.engine.disableRollover(true)
     this.viewer.toolController.activateTool(this.snapper.getName())
     this.own.listen(RESET_EVENT, () => this.clearMeasurement())
     this.own.listen(MODEL_UNLOADED_EVENT, () => this.clearMeasurement())
     this.own.listen(MODEL_ROOT_LOADED_EVENT, ({ model }) => {
       // Later ones join it.
-      if (model === this.viewer.impl.model) this.takeUnits()
+      if (model === this.viewer.engine.model) this.takeUnits()
     })
   }
 
@@ -106,14 +106,14 @@ export class MeasureTool extends MeasuredPair implements Tool {
     this.clearMeasurement()
     this.indicator.destroy()
     if (this.snapper.isActive()) this.viewer.toolController.deactivateTool(this.snapper.getName())
-    this.viewer.impl.disableRollover(false)
+    this.viewer.engine.disableRollover(false)
     this.own.release()
     this.onChange()
   }
 
   /** The unit stays as the user has chosen it, the precision suits the model. */
   private takeUnits(): void {
-    const { model } = this.viewer.impl
+    const { model } = this.viewer.engine
     this.units ||= model?.getDisplayUnit() ?? ''
     this.precision = model?.is2d() ? 3 : 1
     this.onChange()
@@ -129,10 +129,10 @@ export class MeasureTool extends MeasuredPair implements Tool {
 
   /** Marks vanish with what they belong to, and come back with it. */
   update(): boolean {
-    const { impl } = this.viewer
-    if (impl.sceneVersion === this.seenVersion) return false
-    this.seenVersion = impl.sceneVersion
-    const cuts = impl.getCutPlanes()
+    const { engine } = this.viewer
+    if (engine.sceneVersion === this.seenVersion) return false
+    this.seenVersion = engine.sceneVersion
+    const cuts = engine.getCutPlanes()
     this.indicator.setVisible([this.first, this.second].every((pick) => !pick || isInPlace(pick, cuts)))
     return false
   }
@@ -184,7 +184,7 @@ export class MeasureTool extends MeasuredPair implements Tool {
 
   /** The rest of a drawing's sheet is faint and can't be picked, until the measurement is complete. */
   private keepToViewport(viewport?: number): void {
-    this.viewer.impl.updateViewportId(viewport ?? 0)
+    this.viewer.engine.updateViewportId(viewport ?? 0)
     this.snapper.setFirstClickVpId(viewport ?? null)
   }
 
@@ -257,7 +257,7 @@ export class MeasureTool extends MeasuredPair implements Tool {
   isolateMeasurement(): void {
     const { first, second } = this
     if (first?.node === undefined || second?.node === undefined) return
-    this.viewer.impl.visibilityManager.isolateAmongAll([
+    this.viewer.engine.visibilityManager.isolateAmongAll([
       { model: first.model, selection: [first.node] },
       { model: second.model, selection: [second.node] },
     ])
@@ -268,9 +268,9 @@ export class MeasureTool extends MeasuredPair implements Tool {
   clearIsolate(): void {
     if (!this.hasIsolated) return
     this.hasIsolated = false
-    const { impl } = this.viewer
-    for (const model of impl.modelQueue().getModels()) {
-      if (!model.is2d()) impl.visibilityManager.isolate(null, model)
+    const { engine } = this.viewer
+    for (const model of engine.modelQueue().getModels()) {
+      if (!model.is2d()) engine.visibilityManager.isolate(null, model)
     }
   }
 

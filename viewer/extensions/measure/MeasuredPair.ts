@@ -72,7 +72,7 @@ export abstract class MeasuredPair {
 
   /** Nothing without a model. */
   getDistance(name: DistanceName): string {
-    return this.viewer.impl.model ? this.lengthText(this.distances?.[name] ?? 0) : ''
+    return this.viewer.engine.model ? this.lengthText(this.distances?.[name] ?? 0) : ''
   }
 
   getAngle(): string {
@@ -179,7 +179,7 @@ export abstract class MeasuredPair {
   private get writing(): Writing {
     const { first, second } = this
     const inSpace = [first, second].find((pick) => pick && pick.viewport === undefined)
-    const model = (this.sheet ?? inSpace)?.model ?? this.viewer.impl.model
+    const model = (this.sheet ?? inSpace)?.model ?? this.viewer.engine.model
     return { modelUnit: model?.getUnitString() ?? '', unit: this.units, precision: this.precision }
   }
 }

@@ -78,7 +78,7 @@ export class Snapper implements Tool {
     const marks = new Marks(this.viewer, kit)
     this.marks = marks
     this.own.overlay(OVERLAY)
-    this.viewer.impl.addOverlay(OVERLAY, marks)
+    this.viewer.engine.addOverlay(OVERLAY, marks)
     this.own.listen(CAMERA_CHANGE_EVENT, () => marks.resize())
     // What has gone can't be picked, and must not be kept in memory.
     this.own.listen(MODEL_UNLOADED_EVENT, () => {
@@ -203,20 +203,22 @@ export class Snapper implements Tool {
 
   /** What is drawn lies over the floor that it shows. */
   private find(x: number, y: number, pixels: number): Snap | null {
-    const { impl } = this.viewer
-    const point = impl.clientToViewport(x, y)
-    const hit = impl.is2d ? null : impl.snappingHitTestViewport(point, false)
-    const sheets = impl.sheetsAt(point, hit).map((sheet) => this.findOnSheet(sheet, pixels))
-    const found = impl.is2d ? sheets : [...sheets, this.findOnBuildings(hit, x, y, pixels)]
+    const { engine } = this.viewer
+    const point = engine.clientToViewport(x, y)
+    const hit = engine.is2d ? null : engine.snappingHitTestViewport(point, false)
+    const sheets = engine.sheetsAt(point, hit).map((sheet) => this.findOnSheet(sheet, pixels))
+    const found = engine.is2d ? sheets : [...sheets, this.findOnBuildings(hit, x, y, pixels)]
     return this.cornersFrom(found, x, y)[0]?.snap ?? found.find(Boolean) ?? null
   }
 
   /** The corner that somebody aims at may belong to another part than the one that was hit, or stand against the sky. */
   private findOnBuildings(hit: HitRecord | null, x: number, y: number, pixels: number): Snap | null {
-    const { impl } = this.viewer
+    const { engine } = this.viewer
     const snapTo = (one: HitRecord | null) => one && this.buildings.find(one, this.reachAt(one, pixels))
     const around = AROUND.map(([dx, dy]) =>
-      snapTo(impl.snappingHitTestViewport(impl.clientToViewport(x + dx * pixels, y + dy * pixels), false)),
+      snapTo(
+        engine.snappingHitTestViewport(engine.clientToViewport(x + dx * pixels, y + dy * pixels), false),
+      ),
     )
     const here = snapTo(hit)
     const corner = this.cornersFrom([here, ...around], x, y).find(
@@ -239,17 +241,17 @@ export class Snapper implements Tool {
 
   /** Whether nothing stands before a corner. */
   private isSeen({ geometry }: Corner): boolean {
-    const { impl } = this.viewer
+    const { engine } = this.viewer
     const { x, y } = this.viewer.worldToClient(geometry)
-    const ray = impl.viewportToRay(impl.clientToViewport(x, y))
-    const hit = impl.rayIntersect(ray)
+    const ray = engine.viewportToRay(engine.clientToViewport(x, y))
+    const hit = engine.rayIntersect(ray)
     const slack = screenScale(this.viewer, geometry, CORNER)
     return !hit || ray.origin.distanceTo(hit.intersectPoint) > ray.origin.distanceTo(geometry) - slack
   }
 
   private findOnSheet(sheet: SheetPoint, pixels: number): Snap | null {
     const data = drawingOf(sheet.model)
-    const isShown = (layer: number) => this.viewer.impl.matman().isLayerNumberVisible(data, layer)
+    const isShown = (layer: number) => this.viewer.engine.matman().isLayerNumberVisible(data, layer)
     return snapInDrawing(sheet, this.reachAt(sheet, pixels), this.firstClickVpId, isShown)
   }
 

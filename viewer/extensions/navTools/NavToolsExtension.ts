@@ -11,7 +11,7 @@ export class NavToolsExtension extends Extension {
   override load(): boolean {
     const { own, viewer } = this
     own.tool(new FovTool(viewer))
-    own.tool(new WorldUpTool(viewer.impl, viewer))
+    own.tool(new WorldUpTool(viewer.engine, viewer))
     const readout = new LensReadout(viewer)
     own.add(() => readout.release())
     own.listen(TOOL_CHANGE_EVENT, ({ toolName, active }) => {

@@ -14,7 +14,7 @@ function start(worldUp = UPS.z, hit: object | null = null) {
   const note = (what: string) => (id: number, model: { name: string }) =>
     done.push(`${what} ${id} of ${model.name}`)
   const walker = makeWalker(SIZE, worldUp, {
-    impl: {
+    engine: {
       hitTestViewport: () => hit,
       selector: { toggleSelection: note('toggle') },
     },

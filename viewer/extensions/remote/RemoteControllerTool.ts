@@ -70,7 +70,7 @@ export class RemoteControllerTool extends ToolInterface {
     const { flight, sticks, viewer } = this
     const { navigation } = viewer
     if (!navigation.isActionEnabled('walk')) return false
-    const bounds = viewer.impl.model?.getBoundingBox()
+    const bounds = viewer.engine.model?.getBoundingBox()
     const size = bounds ? bounds.min.distanceTo(bounds.max) : 1
     if (flight) glide(navigation, way.copy(flight).multiplyScalar(AUTOMOVE_SCALE * size))
     const isSteered = takeStep(navigation, stepOfSticks(sticks, size), { mayTipOver: true })
@@ -100,7 +100,7 @@ export class RemoteControllerTool extends ToolInterface {
         this.flight = this.flight ? null : viewer.navigation.getEyeVector().normalize()
         break
       case 'savepoint':
-        if (!viewer.impl.model) break
+        if (!viewer.engine.model) break
         savepoints.keep()
         this.message.show(KEPT, MESSAGE_TIME)
         break

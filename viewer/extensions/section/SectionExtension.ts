@@ -78,9 +78,9 @@ export class SectionExtension extends Extension {
 
   /** Answers whether that is a change. Refused during a drag, and while there is nothing to cut. */
   enableSectionTool(enable: boolean): boolean {
-    const { toolController, impl } = this.viewer
+    const { toolController, engine } = this.viewer
     const wasActive = this.isActive()
-    if (enable && !wasActive && !impl.getVisibleBounds().isEmpty()) toolController.activateTool(SECTION)
+    if (enable && !wasActive && !engine.getVisibleBounds().isEmpty()) toolController.activateTool(SECTION)
     if (!enable && wasActive) toolController.deactivateTool(SECTION)
     return this.isActive() !== wasActive
   }

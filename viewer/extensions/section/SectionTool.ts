@@ -75,7 +75,7 @@ export class SectionTool extends ToolInterface {
     this.active = true
     this.isDragging = false
     this.visibleAtFirst = true
-    if (this.section) this.viewer.impl.setCutPlanes(this.section.cutPlanes)
+    if (this.section) this.viewer.engine.setCutPlanes(this.section.cutPlanes)
     this.closeAnew()
     this.showPlane(true)
   }
@@ -88,7 +88,7 @@ export class SectionTool extends ToolInterface {
     this.caps.clear()
     this.showPlane(false)
     // Host pages and saved views cut the model too: only the section's own cut ends with it.
-    if (this.hasCut()) this.viewer.impl.setCutPlanes()
+    if (this.hasCut()) this.viewer.engine.setCutPlanes()
   }
 
   override deregister(): void {
@@ -114,10 +114,10 @@ export class SectionTool extends ToolInterface {
   }
 
   private addControl(mode: 'translate' | 'transrotate'): TransformControls {
-    const { impl } = this.viewer
+    const { engine } = this.viewer
     const control = new TransformControls(this.viewer, mode)
-    control.addEventListener('change', () => impl.redrawOverlays())
-    impl.addOverlay(OVERLAY, control)
+    control.addEventListener('change', () => engine.redrawOverlays())
+    engine.addOverlay(OVERLAY, control)
     this.own.add(() => control.dispose())
     this.controls.push(control)
     return control
@@ -128,7 +128,7 @@ export class SectionTool extends ToolInterface {
   /** Links what a section of that name will be drawn with, while the user still makes up his mind. */
   prepare(name: string): void {
     const isBox = name === 'BOX'
-    this.viewer.impl.prepareCut(isBox ? 6 : 1)
+    this.viewer.engine.prepareCut(isBox ? 6 : 1)
     if (!isBox) this.caps.prepare()
   }
 
@@ -137,19 +137,19 @@ export class SectionTool extends ToolInterface {
     if (!this.active) return
     this.clearSection()
     this.activeMode = name
-    const { impl } = this.viewer
+    const { engine } = this.viewer
     this.section = this.makeSection(name)
     if (!this.section) return
-    impl.addOverlay(OVERLAY, this.section)
+    engine.addOverlay(OVERLAY, this.section)
     this.showPlane(true)
     this.takeHold(this.section.meshes[0])
-    impl.setCutPlanes(this.section.cutPlanes)
+    engine.setCutPlanes(this.section.cutPlanes)
   }
 
   /** Without visible parts there is nothing to cut, nor a size for the handles. */
   private makeSection(name: string): Section | null {
-    const { impl, navigation } = this.viewer
-    const visible = impl.getVisibleBounds()
+    const { engine, navigation } = this.viewer
+    const visible = engine.getVisibleBounds()
     if (visible.isEmpty()) return null
     if (name === 'BOX') return Section.ofBox(visible, this.outlineColor())
     if (name !== 'X' && name !== 'Y' && name !== 'Z') return null
@@ -158,7 +158,7 @@ export class SectionTool extends ToolInterface {
 
   /** Stands out from the background. */
   private outlineColor(): Color {
-    const [r, g, b] = this.viewer.impl.lightPresetRow().bgColorGradient
+    const [r, g, b] = this.viewer.engine.lightPresetRow().bgColorGradient
     return overlayColor(0xffffff - ((r << 16) | (g << 8) | b))
   }
 
@@ -167,20 +167,20 @@ export class SectionTool extends ToolInterface {
   }
 
   clearSection(): void {
-    const { impl } = this.viewer
+    const { engine } = this.viewer
     this.attachControl(false)
     this.caps.clear()
     const { section } = this
     if (!section) return
-    impl.removeOverlay(OVERLAY, section)
+    engine.removeOverlay(OVERLAY, section)
     const hadCut = this.hasCut()
     this.section = null
-    if (hadCut) impl.setCutPlanes()
+    if (hadCut) engine.setCutPlanes()
     section.dispose()
   }
 
   private hasCut(): boolean {
-    const planes = this.viewer.impl.getCutPlanes()
+    const planes = this.viewer.engine.getCutPlanes()
     const own = this.section?.cutPlanes ?? []
     return planes.length === own.length && planes.every((plane, i) => plane.equals(own[i]))
   }
@@ -193,7 +193,7 @@ export class SectionTool extends ToolInterface {
 
   /** The next building has another size and place. */
   private leaveBuilding(): void {
-    if (this.viewer.impl.model) return
+    if (this.viewer.engine.model) return
     this.isDragging = false
     this.clearSection()
     if (this.active) this.viewer.toolController.deactivateTool(SECTION)
@@ -210,7 +210,7 @@ export class SectionTool extends ToolInterface {
 
   showPlane(set: boolean): void {
     if (this.section) this.section.visible = set
-    if (set !== this.planeOn) this.viewer.impl.redrawOverlays()
+    if (set !== this.planeOn) this.viewer.engine.redrawOverlays()
     this.planeOn = set
   }
 
@@ -223,7 +223,7 @@ export class SectionTool extends ToolInterface {
   private choose(mesh: SectionMesh): void {
     this.takeHold(mesh)
     this.transRotControl.highlight()
-    this.viewer.impl.redrawOverlays()
+    this.viewer.engine.redrawOverlays()
   }
 
   private takeHold(mesh: SectionMesh): void {
@@ -243,7 +243,7 @@ export class SectionTool extends ToolInterface {
   private coverVisible(): void {
     const { section } = this
     if (!this.active || !section || section.isBox) return
-    const visible = this.viewer.impl.getVisibleBounds()
+    const visible = this.viewer.engine.getVisibleBounds()
     if (visible.isEmpty()) return
     section.meshes[0].cover(visible)
     this.updateControls()
@@ -256,13 +256,13 @@ export class SectionTool extends ToolInterface {
   override update(): boolean {
     this.makeWay()
     const { section } = this
-    const { impl } = this.viewer
+    const { engine } = this.viewer
     if (!this.active || !section || section.isBox) return false
-    if (impl.sceneVersion !== this.closedVersion) this.caps.restart(section.meshes[0].plane)
-    this.closedVersion = impl.sceneVersion
+    if (engine.sceneVersion !== this.closedVersion) this.caps.restart(section.meshes[0].plane)
+    this.closedVersion = engine.sceneVersion
     // While the plane moves, its caps are soon old.
-    const time = this.isDragging ? CLOSING_TIME : MathUtils.clamp(500 / impl.fps(), CLOSING_TIME, 500)
-    if (this.caps.work(time)) impl.redrawOverlays()
+    const time = this.isDragging ? CLOSING_TIME : MathUtils.clamp(500 / engine.fps(), CLOSING_TIME, 500)
+    if (this.caps.work(time)) engine.redrawOverlays()
     return false
   }
 
@@ -321,8 +321,8 @@ export class SectionTool extends ToolInterface {
     const { section, viewer, isDragging } = this
     this.isDragging = false
     for (const control of this.controls) control.onPointerUp()
-    if (isDragging && section && !this.hasCut()) viewer.impl.setCutPlanes(section.cutPlanes)
-    viewer.impl.redrawOverlays()
+    if (isDragging && section && !this.hasCut()) viewer.engine.setCutPlanes(section.cutPlanes)
+    viewer.engine.redrawOverlays()
     return false
   }
 
@@ -331,7 +331,7 @@ export class SectionTool extends ToolInterface {
     if (section && this.isDragging && this.controls.some((control) => control.onPointerMove(event))) {
       section.followMeshes()
       this.updateControls()
-      this.viewer.impl.setCutPlanes(section.cutPlanes)
+      this.viewer.engine.setCutPlanes(section.cutPlanes)
       return true
     }
     if (section && !('pointers' in event)) this.showUnder(section, event)
@@ -365,7 +365,7 @@ export class SectionTool extends ToolInterface {
   ): Hit | undefined {
     const { raycaster, viewer } = this
     for (const object of objects) object.updateWorldMatrix(true, recursive)
-    viewer.impl.viewportToRay({ x, y }, raycaster.ray)
+    viewer.engine.viewportToRay({ x, y }, raycaster.ray)
     return raycaster.intersectObjects<Hit>(objects, recursive)[0]?.object
   }
 }

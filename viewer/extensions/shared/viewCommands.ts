@@ -5,15 +5,15 @@ import { WHOLE_VIEW } from '../../navigation/fitBox'
 const BESIDE_TOOLBAR = 0.75
 
 /** What lies in the middle of the view, under the crosshair. */
-export function aimedObject({ impl }: Viewer3D) {
-  return impl.hitTestViewport({ x: 0, y: 0 })
+export function aimedObject({ engine }: Viewer3D) {
+  return engine.hitTestViewport({ x: 0, y: 0 })
 }
 
 /** Selects it or lets go of it. Aiming at nothing lets go of everything. */
 export function toggleAimedObject(viewer: Viewer3D): void {
   const hit = aimedObject(viewer)
   if (!hit) viewer.clearSelection()
-  else if (hit.dbId !== undefined) viewer.impl.selector.toggleSelection(hit.dbId, hit.model)
+  else if (hit.dbId !== undefined) viewer.engine.selector.toggleSelection(hit.dbId, hit.model)
 }
 
 /** The whole model, as it was when it was opened. */
@@ -29,9 +29,9 @@ export function showWhole(viewer: Viewer3D): void {
 }
 
 /** Marks an object in place with all that lies below it, or takes the marks away. */
-export function markWhole({ impl }: Viewer3D, node: number, on: boolean): void {
-  const { model } = impl
-  model?.enumObjectFragments(node, true, (part) => impl.highlightFragment(model, part, on, true))
+export function markWhole({ engine }: Viewer3D, node: number, on: boolean): void {
+  const { model } = engine
+  model?.enumObjectFragments(node, true, (part) => engine.highlightFragment(model, part, on, true))
 }
 
 /**
@@ -41,5 +41,5 @@ export function markWhole({ impl }: Viewer3D, node: number, on: boolean): void {
 export function showBesidePanels(viewer: Viewer3D): void {
   const { left, right, top, bottom } = viewer.navigation.freePart() ?? WHOLE_VIEW
   const isCovered = (right - left) * (bottom - top) < BESIDE_TOOLBAR
-  if (isCovered && viewer.impl.isFileViewShown()) viewer.fitToView()
+  if (isCovered && viewer.engine.isFileViewShown()) viewer.fitToView()
 }

@@ -66,7 +66,7 @@ export class GalleryPanel extends DockingPanel {
     })
     this.addEventListener(resultTypes, 'change', () => this.setSimObjectsVisibility())
     this.addEventListener(viewer, ISOLATE_EVENT, ({ nodeIdArray, model }) => {
-      if (model === viewer.impl.model) this.followIsolation(nodeIdArray)
+      if (model === viewer.engine.model) this.followIsolation(nodeIdArray)
     })
   }
 
@@ -100,7 +100,7 @@ export class GalleryPanel extends DockingPanel {
   /** Sorts all objects of the viewer's model. Only the latest run completes. */
   async processNodes(tree: InstanceTree, onComplete: (def: SimulationDef) => void): Promise<void> {
     const { viewer } = this
-    const { model } = viewer.impl
+    const { model } = viewer.engine
     if (!model) return
     this.sorting?.abort()
     this.sorting = new AbortController()
@@ -301,8 +301,8 @@ export class GalleryPanel extends DockingPanel {
 ViewerPanelMixin(GalleryPanel)
 
 /** Visibility acts on the first of several models. */
-function treeOf({ impl }: Viewer3D): InstanceTree | null {
-  return impl.model?.getData().instanceTree ?? null
+function treeOf({ engine }: Viewer3D): InstanceTree | null {
+  return engine.model?.getData().instanceTree ?? null
 }
 
 function isThere(node: number | undefined): node is number {

@@ -74,7 +74,7 @@ export class Simulation extends Extension {
     own.add(addToolPanel(viewer, gallery, { ...RESULTS_BUTTON, onMade }))
     own.add(() => this.ofModel.release())
 
-    if (viewer.impl.model?.isLoadDone()) {
+    if (viewer.engine.model?.isLoadDone()) {
       own.listen(MODEL_ROOT_LOADED_EVENT, () => this.initIfLoaded())
       this.initIfLoaded()
       return true
@@ -108,7 +108,7 @@ export class Simulation extends Extension {
   private initIfLoaded(): void {
     const { ofModel, viewer } = this
     // Further ones join it, and have no part in what is shown and hidden.
-    const { model } = viewer.impl
+    const { model } = viewer.engine
     if (!model || model.is2d() || model === this.model) return
     this.model = model
     ofModel.add(() => {

@@ -15,7 +15,7 @@ const model = {
 }
 
 function start(worldUp = UPS.z) {
-  const walker = makeWalker(10, worldUp, { impl: { model } })
+  const walker = makeWalker(10, worldUp, { engine: { model } })
   const pose = new HeadPose()
   let isNew = true
   const tool = new HeadTrackingTool(walker.viewer, { read: () => (isNew ? pose : null) })

@@ -55,7 +55,7 @@ export class HeadTrackingTool extends ToolInterface {
   }
 
   override activate(): void {
-    const { model } = this.viewer.impl
+    const { model } = this.viewer.engine
     const bounds = model?.getBoundingBox()
     if (model && bounds) {
       this.unitsPerMetre = 1 / model.getUnitScale()

@@ -19,7 +19,7 @@ const nextTask = () => new Promise((resolve) => setTimeout(resolve))
 /** In a building of 200 units all ways are twice as long. */
 async function start(worldUp = UPS.z, more: object = {}) {
   const walker = makeWalker(200, worldUp, {
-    impl: { setUserRenderContext() {} },
+    engine: { setUserRenderContext() {} },
     utilities: { getBoundingBox: () => new Box3(new Vector3(), new Vector3(200, 300, 400)) },
     resize() {},
     setScreenMode() {},

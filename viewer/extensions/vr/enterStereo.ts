@@ -36,13 +36,13 @@ export function enterStereo(
   { useWarp, lenses, display }: StereoOptions,
 ): StereoView | null {
   views.get(viewer)?.end()
-  const { container, impl, navigation } = viewer
+  const { container, engine, navigation } = viewer
   if (navigation.getIs2D()) return null
 
   navigation.toPerspective()
   const context = new StereoRenderContext({ useWarp, HMD: lenses })
   context.saveCameraState(viewer.getCamera())
-  impl.setUserRenderContext(context)
+  engine.setUserRenderContext(context)
   container.classList.add(STEREO)
   viewer.resize()
 
@@ -64,11 +64,11 @@ export function enterStereo(
       listening.abort()
       container.classList.remove(STEREO, ALONE)
       context.revertCameraChanges()
-      impl.setUserRenderContext()
+      engine.setUserRenderContext()
       viewer.setScreenMode(ScreenMode.kNormal)
       void exitFullscreen().then(() => {
         // By then the page may have closed the viewer.
-        if (viewer.impl) viewer.resize()
+        if (viewer.engine) viewer.resize()
       })
       viewer.resize()
     },

@@ -1,6 +1,6 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
-import type { Viewer3DImpl } from '../../engine/Viewer3DImpl'
+import type { ExtensionEngine } from '../../engine/ExtensionEngine'
 import { CAMERA_CHANGE_EVENT, FULLSCREEN_MODE_EVENT } from '../../shared/eventNames'
 import { LEFT_BUTTON } from '../../tools/buttons'
 import { DragTool } from '../../tools/DragTool'
@@ -55,7 +55,7 @@ export class TarvikTool extends DragTool {
   private readonly trail = { x: 0, y: 0 }
 
   constructor(
-    private readonly engine: Viewer3DImpl,
+    private readonly engine: ExtensionEngine,
     private readonly viewer: Viewer3D,
   ) {
     super()

@@ -1,4 +1,4 @@
-import type { Viewer3DImpl } from '../../engine/Viewer3DImpl'
+import type { ExtensionEngine } from '../../engine/ExtensionEngine'
 import type { Vector3 } from '../../foundation/three'
 import type { FragmentMesh } from '../../scene/FragmentList'
 import { PickRay } from '../../scene/PickRay'
@@ -14,7 +14,7 @@ export interface HitPoints {
 }
 
 /** Where the line of sight meets the object under a point of the view. The cap of a cut has no thickness. */
-export function hitPoints(engine: Viewer3DImpl, at: ViewportPoint): HitPoints | null {
+export function hitPoints(engine: ExtensionEngine, at: ViewportPoint): HitPoints | null {
   const hit = engine.hitTestViewport(at)
   if (!hit) return null
   const { intersectPoint: near, fragId, model } = hit

@@ -94,7 +94,7 @@ export class Statistics {
   show(isShown: boolean): void {
     if (isShown && !this.panel) this.make()
     for (const shown of [this.panel, this.rate]) shown?.classList.toggle('shown', isShown)
-    this.gui.impl.fpsCallback = isShown
+    this.gui.engine.fpsCallback = isShown
       ? (fps) => {
           this.rate.textContent = String(Math.trunc(fps))
         }
@@ -112,7 +112,7 @@ export class Statistics {
   }
 
   private refresh(message: string): void {
-    const model = this.gui.impl.model
+    const model = this.gui.engine.model
     const lines = [`# ${message}`]
     if (model && this.panel) {
       const geometries = model.getGeometryList()

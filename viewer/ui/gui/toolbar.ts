@@ -57,7 +57,7 @@ export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
   Object.assign(slider, { type: 'range', min: '0', max: '1', step: '0.01', value: '0' })
   // Whoever has pulled the model apart: a saved view, a page or another user.
   const follow = () => {
-    slider.value = String(gui.impl.getExplodeScale())
+    slider.value = String(gui.engine.getExplodeScale())
   }
   for (const type of [EXPLODE_CHANGE_EVENT, MODEL_UNLOADED_EVENT]) own.listen(type, follow)
   follow()

@@ -18,7 +18,7 @@ const root = { id: 'root', name: 'root', isLayer: false, childCount: 3, children
 class Drawing extends EventDispatcher {
   readonly container = document.body
   readonly config = {}
-  readonly impl = { model: {}, drawing: { getLayersRoot: () => root } }
+  readonly engine = { model: {}, drawing: { getLayersRoot: () => root } }
   readonly visible = new Set([1, 2, 3])
 
   readonly setLayerVisible = vi.fn((nodes: unknown, visible: boolean, isolate = false) => {

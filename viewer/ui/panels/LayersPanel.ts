@@ -47,7 +47,7 @@ export class LayersPanel extends DockingPanel {
     this.container.append(this.filterContainer)
     this.createScrollContainer({ heightAdjustment: 80, marginTop: 5 })
     this.addVisibilityListener(() => this.resizeToContent())
-    if (viewer.impl.model) this.build()
+    if (viewer.engine.model) this.build()
     else this.addEventListener(viewer, GEOMETRY_LOADED_EVENT, () => this.build())
   }
 
@@ -76,7 +76,7 @@ export class LayersPanel extends DockingPanel {
       else showAllIfEmpty()
     })
 
-    this.layersRoot = viewer.impl.drawing?.getLayersRoot() ?? null
+    this.layersRoot = viewer.engine.drawing?.getLayersRoot() ?? null
     if (!this.layersRoot) return
     this.tree = new Tree(new LayerRows(this), this.layersRoot, this.scrollContainer, { excludeRoot: true })
     this.resizeToContent()

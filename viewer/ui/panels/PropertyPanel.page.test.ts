@@ -120,7 +120,7 @@ test('the panel tells of the last selection, whatever comes of the questions bef
   }
   const viewer = Object.assign(new EventDispatcher(), {
     container: document.body,
-    impl: { model },
+    engine: { model },
     toolController: { lastClickX: -1, lastClickY: -1 },
     getAggregateSelection: () => [],
     getIsolatedNodes: () => [],

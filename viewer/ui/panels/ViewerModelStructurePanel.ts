@@ -61,15 +61,15 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
     super(viewer.container, id, title, { ...options, heightAdjustment: HEAD_HEIGHT }, { ...early, viewer })
     this.clickConfig = options?.docStructureConfig ?? DEFAULT_CLICKS
     this.initSearchBox()
-    const { impl } = viewer
-    const own = impl && viewer.getAggregateSelection().find(({ model }) => model === impl.model)
+    const { engine } = viewer
+    const own = engine && viewer.getAggregateSelection().find(({ model }) => model === engine.model)
     this.setSelection(own?.selection ?? [])
   }
 
   override initialize(): void {
     super.initialize()
     const { viewer } = this
-    const isShown = (model: RenderModel) => model === viewer.impl.model
+    const isShown = (model: RenderModel) => model === viewer.engine.model
     this.addEventListener(viewer, AGGREGATE_SELECTION_CHANGED_EVENT, ({ selections }) =>
       this.setSelection([...(selections.find(({ model }) => isShown(model))?.dbIdArray ?? [])]),
     )
@@ -115,7 +115,7 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
   }
 
   override onHover(node: number, _event: MouseEvent): void {
-    this.viewer.impl.rolloverObjectNode(node)
+    this.viewer.engine.rolloverObjectNode(node)
   }
 
   /** Selects the object, or with a key held adds or removes it, and opens the viewer's menu for the selection. */
@@ -178,7 +178,7 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
   private findByName(text: string, answered: (found?: number[]) => void): void {
     const { viewer } = this
     viewer.searchText = text
-    const { model } = viewer.impl
+    const { model } = viewer.engine
     if (!text || !model) {
       answered([])
       return

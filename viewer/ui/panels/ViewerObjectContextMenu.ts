@@ -9,7 +9,7 @@ export class ViewerObjectContextMenu extends ObjectContextMenu {
   override buildMenu(event: MouseEvent | GestureEvent, status: MenuStatus): MenuItem[] {
     const { viewer } = this
     const hit = this.hitAt(event)
-    if (hit?.model?.is2d() ?? viewer.impl.is2d) {
+    if (hit?.model?.is2d() ?? viewer.engine.is2d) {
       const showLayers = { title: 'Show All Layers', target: () => viewer.setLayerVisible(null, true) }
       return status.hasSelected ? [showLayers, this.clearSelection()] : [showLayers]
     }
@@ -39,8 +39,8 @@ export class ViewerObjectContextMenu extends ObjectContextMenu {
     const isElsewhere = target instanceof Node && !viewer.canvasWrap.contains(target)
     if (isElsewhere || clientX === undefined || clientY === undefined) return null
     const { left, top } = viewer.container.getBoundingClientRect()
-    const { impl } = viewer
-    return impl.hitTestViewport(impl.clientToViewport(clientX - left, clientY - top), false)
+    const { engine } = viewer
+    return engine.hitTestViewport(engine.clientToViewport(clientX - left, clientY - top), false)
   }
 
   /** What is selected already stays so, with all others. */
@@ -54,7 +54,7 @@ export class ViewerObjectContextMenu extends ObjectContextMenu {
 
   private isolate(selected: Selected): void {
     count('isolate_count')
-    this.viewer.impl.visibilityManager.isolateAmongAll(selected)
+    this.viewer.engine.visibilityManager.isolateAmongAll(selected)
   }
 
   /** Takes what is selected when it is chosen, in all buildings. */

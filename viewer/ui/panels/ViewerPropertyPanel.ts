@@ -71,7 +71,7 @@ export class ViewerPropertyPanel extends PropertyPanel {
     // Yes, no and some units are words among the values.
     this.stopTranslating = whenLanguageChanges(refresh)
 
-    const { model } = viewer.impl
+    const { model } = viewer.engine
     if (!model) return
     const [selected] = viewer.getAggregateSelection()
     this.isSelection = selected !== undefined
@@ -117,7 +117,7 @@ export class ViewerPropertyPanel extends PropertyPanel {
   }
 
   override showDefaultProperties(): void {
-    const { model } = this.viewer.impl
+    const { model } = this.viewer.engine
     const root = model?.getRoot()
     this.isDirty = false
     if (root) {
@@ -133,7 +133,7 @@ export class ViewerPropertyPanel extends PropertyPanel {
   }
 
   override areDefaultPropertiesShown(): boolean {
-    const { model } = this.viewer.impl
+    const { model } = this.viewer.engine
     return this.propertyNodeId === model?.getRoot() && (!model || this.currentModel === model)
   }
 

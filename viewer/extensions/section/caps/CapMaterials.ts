@@ -1,4 +1,4 @@
-import type { Viewer3DImpl } from '../../../engine/Viewer3DImpl'
+import type { ExtensionEngine } from '../../../engine/ExtensionEngine'
 import { FrontSide, Vector2 } from '../../../foundation/three'
 import { PhongMaterial } from '../../../render/PhongMaterial'
 import type { ViewerMaterial } from '../../../render/ViewerMaterial'
@@ -41,7 +41,7 @@ const CUT_FACE = {
 export class CapMaterials {
   private readonly made = new Map<ViewerMaterial, ViewerMaterial>()
 
-  constructor(private readonly engine: Viewer3DImpl) {}
+  constructor(private readonly engine: ExtensionEngine) {}
 
   /** For each new cut: the tint may have changed since, and what the engine draws beside colours. */
   refresh(): void {

@@ -29,7 +29,7 @@ function capsOf(...models: RenderModel[]) {
     for (let fragId = 0; fragId < frags.getCount(); fragId++) frags.setMaterial(fragId, paint)
     queue.addModel(model)
   }
-  const impl = {
+  const engine = {
     modelQueue: () => queue,
     matman: () => manager,
     glrenderer: host.glrenderer,
@@ -37,14 +37,14 @@ function capsOf(...models: RenderModel[]) {
     sceneAfter: new Scene(),
     redraw: vi.fn(),
   }
-  const caps = new SectionCaps({ impl } as unknown as Viewer3D)
-  const shown = () => (impl.sceneAfter.getObjectByName('section')?.children[0].children ?? []) as CapMesh[]
+  const caps = new SectionCaps({ engine } as unknown as Viewer3D)
+  const shown = () => (engine.sceneAfter.getObjectByName('section')?.children[0].children ?? []) as CapMesh[]
   const closed = (plane: Plane) => {
     caps.restart(plane)
     while (caps.work(0)) {}
     return shown().map(({ dbId }) => dbId)
   }
-  return { caps, closed, shown, impl, paint }
+  return { caps, closed, shown, engine, paint }
 }
 
 test('all that is shown and cut gets a cap, the largest objects first', () => {
@@ -75,7 +75,7 @@ test('a cap lies in the plane, and is hit from the open side in place of its obj
   const second = makeWholeModel([{ matrix: boxAt(0, 10, 0, 4), dbId: 7 }])
   const loading = makeModel([{ matrix: boxAt(0, 20, 0, 4) }])
   loading.giveGeometry(0)
-  const { closed, impl } = capsOf(first, second, loading.model)
+  const { closed, engine } = capsOf(first, second, loading.model)
   const plane = new Plane(new Vector3(0.6, 0, 0.8), -0.5)
   expect(closed(plane)).toHaveLength(2)
   const hit = (x: number, side: number) => {
@@ -84,7 +84,7 @@ test('a cap lies in the plane, and is hit from the open side in place of its obj
       .projectPoint(new Vector3(x, 1, 0), new Vector3())
       .addScaledVector(plane.normal, side * 5)
     const ray = new PickRay(eye, plane.normal.clone().multiplyScalar(-side))
-    VBIntersector.intersectObject(impl.sceneAfter, ray, hits, true)
+    VBIntersector.intersectObject(engine.sceneAfter, ray, hits, true)
     return hits.map(({ distance, dbId, model }) => [Math.round(distance * 1e4) / 1e4, dbId, model])
   }
   expect(hit(0, 1)).toEqual([[5, 1, first]])
@@ -93,7 +93,7 @@ test('a cap lies in the plane, and is hit from the open side in place of its obj
 })
 
 test('hatched in the colour of the object, with the tint of the moment', () => {
-  const { caps, closed, shown, impl, paint } = capsOf(makeWholeModel([{ matrix: boxAt(0, 0, 0) }]))
+  const { caps, closed, shown, engine, paint } = capsOf(makeWholeModel([{ matrix: boxAt(0, 0, 0) }]))
   closed(at(0))
   const [{ material }] = shown()
   const { color, transparent, cutplanes, hatchParams } = material
@@ -106,23 +106,23 @@ test('hatched in the colour of the object, with the tint of the moment', () => {
   Object.assign(hatchTint, { tintColor, tintIntensity })
   expect(shown()[0].material).toBe(material)
   expect([material.hatchTintColor.getHex(), material.hatchTintIntensity]).toEqual([0x0000ff, 0.5])
-  expect(impl.renderer().applyMRTFlags).toHaveBeenLastCalledWith(material)
+  expect(engine.renderer().applyMRTFlags).toHaveBeenLastCalledWith(material)
   caps.clear()
 })
 
 test('nothing is left behind', () => {
-  const { caps, closed, shown, impl } = capsOf(makeWholeModel([{ matrix: boxAt(0, 0, 0) }]))
+  const { caps, closed, shown, engine } = capsOf(makeWholeModel([{ matrix: boxAt(0, 0, 0) }]))
   const disposed = vi.fn()
   closed(at(0))
-  expect(impl.redraw).not.toHaveBeenCalled()
+  expect(engine.redraw).not.toHaveBeenCalled()
   const [{ geometry, material }] = shown()
   geometry.addEventListener('dispose', () => disposed('geometry'))
   material.addEventListener('dispose', () => disposed('material'))
   expect(closed(at(99))).toEqual([])
-  expect(impl.redraw).toHaveBeenCalledOnce()
+  expect(engine.redraw).toHaveBeenCalledOnce()
   caps.clear()
   expect(disposed.mock.calls).toEqual([['geometry'], ['material']])
-  expect([impl.sceneAfter.children.length, caps.work(10)]).toEqual([0, false])
+  expect([engine.sceneAfter.children.length, caps.work(10)]).toEqual([0, false])
 })
 
 test('outlines go on in a new buffer when one is full', () => {

@@ -31,13 +31,13 @@ export class SectionCaps {
   private readonly outlines = new Group()
 
   constructor(private readonly viewer: Viewer3D) {
-    this.materials = new CapMaterials(viewer.impl)
+    this.materials = new CapMaterials(viewer.engine)
     this.section.add(this.caps, this.outlines)
   }
 
   /** Before the first cut, or with it. */
   prepare(): void {
-    this.materials.prepare(this.viewer.impl.modelQueue().getModels())
+    this.materials.prepare(this.viewer.engine.modelQueue().getModels())
   }
 
   /** Removes all caps, asks for a new picture if there were any, and begins anew. */
@@ -48,7 +48,7 @@ export class SectionCaps {
     this.plane.copy(plane)
     this.toPlane = makePlaneBasis(plane)
     this.fromPlane = this.toPlane.clone().invert()
-    this.waiting = crossedObjects(this.viewer.impl.modelQueue().getModels(), plane)
+    this.waiting = crossedObjects(this.viewer.engine.modelQueue().getModels(), plane)
   }
 
   /** Goes on for about `ms` milliseconds. True when caps were added. */
@@ -93,7 +93,7 @@ export class SectionCaps {
       group.clear()
     }
     this.section.removeFromParent()
-    this.viewer.impl.redraw()
+    this.viewer.engine.redraw()
   }
 
   private show(surfaces: JovBufferGeometry, caps: Cap[], outlines: JovBufferGeometry[]): void {
@@ -104,11 +104,11 @@ export class SectionCaps {
     }
     const lineMaterial = this.lineMaterial()
     for (const geometry of outlines) this.outlines.add(this.place(geometry, lineMaterial))
-    this.viewer.impl.sceneAfter.add(this.section)
+    this.viewer.engine.sceneAfter.add(this.section)
   }
 
   private lineMaterial(): ViewerMaterial {
-    const materials = this.viewer.impl.matman()
+    const materials = this.viewer.engine.matman()
     const key = materials.create2DMaterial(null, { skipEllipticals: true, skipCircles: true })
     return Object.assign(materials.findMaterial(null, key), TOP_LAYER, { depthTest: true })
   }

@@ -35,8 +35,8 @@ function capAreas(parts: BufferGeometry[], place: Matrix4): (plane: Plane) => nu
   const model = objectOf(parts, place)
   const sceneAfter = new Scene()
   const queue = { getModels: () => [model] }
-  const impl = { ...host, sceneAfter, modelQueue: () => queue, matman: () => manager }
-  const caps = new SectionCaps({ impl } as unknown as Viewer3D)
+  const engine = { ...host, sceneAfter, modelQueue: () => queue, matman: () => manager }
+  const caps = new SectionCaps({ engine } as unknown as Viewer3D)
   return (plane) => {
     caps.restart(plane)
     caps.work(Infinity)

@@ -23,12 +23,12 @@ function stage(mode: TransformMode, round: number) {
   navigation.updateCamera()
   const rect = navigation.getScreenViewport()
   const canvas = { getBoundingClientRect: () => rect } as HTMLCanvasElement
-  const impl = {
+  const engine = {
     clientToViewport: (x: number, y: number) => clientToViewport(canvas, { x, y }),
     viewportToRay: (point: ViewportPoint, ray?: Ray) => viewportToRay(camera, point, ray),
   }
   const controls = new TransformControls(
-    { impl, navigation, canvas, getCamera: () => camera } as unknown as Viewer3D,
+    { engine, navigation, canvas, getCamera: () => camera } as unknown as Viewer3D,
     mode,
   )
   const scene = new Scene().add(controls)

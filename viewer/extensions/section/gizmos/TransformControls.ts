@@ -92,7 +92,7 @@ export class TransformControls extends Object3D<TransformEvents> {
     super()
     this.gizmo = new TransformGizmo(KINDS[mode]())
     this.add(this.gizmo)
-    if (mode === 'transrotate') this.marks = new RotationMarks(() => viewer.impl?.redrawOverlays())
+    if (mode === 'transrotate') this.marks = new RotationMarks(() => viewer.engine?.redrawOverlays())
   }
 
   // --- The object ---------------------------------------------------------------------------------------------
@@ -287,9 +287,9 @@ export class TransformControls extends Object3D<TransformEvents> {
   }
 
   private rayAt({ clientX, clientY }: Place): Ray {
-    const { impl, canvas } = this.viewer
+    const { engine, canvas } = this.viewer
     const { left, top } = canvas.getBoundingClientRect()
-    return impl.viewportToRay(impl.clientToViewport(clientX - left, clientY - top), this.caster.ray)
+    return engine.viewportToRay(engine.clientToViewport(clientX - left, clientY - top), this.caster.ray)
   }
 }
 

@@ -23,8 +23,8 @@ function start(size = 10, worldUp = UPS.z, toolName = 'firstperson') {
     restoreState: ({ name }: { name: string }) => note('restore')(name),
   }
   const viewer = {
-    impl: {
-      hitTestViewport: () => ({ dbId: 7, model: walker.viewer.impl.model }),
+    engine: {
+      hitTestViewport: () => ({ dbId: 7, model: walker.viewer.engine.model }),
       selector: { toggleSelection: note('toggle') },
       visibilityManager: { getHiddenNodes: () => [] },
     },

@@ -117,7 +117,7 @@ export class GamepadModule {
       const { viewer } = this
       const { dbId, model } = aimedObject(viewer) ?? {}
       if (dbId === undefined) return
-      const isHidden = viewer.impl.visibilityManager.getHiddenNodes(model).includes(dbId)
+      const isHidden = viewer.engine.visibilityManager.getHiddenNodes(model).includes(dbId)
       if (isHidden) viewer.show(dbId, model)
       else viewer.hide(dbId, model)
     },
