@@ -7,8 +7,8 @@ import type { RenderModel } from '../scene/RenderModel'
 import { ErrorCodes } from '../shared/errorCodes'
 import { GEOMETRY_LOADED_EVENT, MODEL_UNLOADED_EVENT } from '../shared/eventNames'
 import type { Viewer3D } from './Viewer3D'
+import { endLooksOfView } from './ViewerState'
 import { popOrbitHotkey, pushOrbitHotkey } from './viewerHotkeys'
-import { showChosenLooks } from './viewerSettings'
 
 export interface ModelLoadOptions extends LoadOptions {
   /** In place of the loader that is registered for the file's extension. */
@@ -29,10 +29,7 @@ export class ModelOpener {
     viewer.addEventListener(MODEL_UNLOADED_EVENT, ({ model }) => {
       if (model.loader) this.loaders.delete(model.loader)
       if (viewer.model === model) viewer.model = viewer.impl.model
-      if (viewer.impl.model || !viewer.hasLooksOfView) return
-      viewer.hasLooksOfView = false
-      showChosenLooks(viewer)
-      viewer.impl.setCutPlanes()
+      if (!viewer.impl.model) endLooksOfView(viewer)
     })
   }
 

@@ -12,14 +12,14 @@ import type { AttributeMap, ObjectProperties } from '../shared/properties'
 import { idsIn, type ObjectIds } from './idsIn'
 import { type LayerStateRecord, layersIn, layersOfState, listLayerStates } from './layers'
 import { refuseDrawing, refuseModel } from './refuseDrawing'
-import { SettingsMixin } from './viewerSettings'
+import { SettingOperations } from './SettingOperations'
 
 const NOT_YET = 'is not yet implemented for 2D'
 
 type PropertyError = (error?: unknown, message?: string) => void
 
 /** What a viewer answers about the objects of its model, and how they are selected, shown and hidden. */
-export abstract class ObjectOperations extends SettingsMixin {
+export abstract class ObjectOperations extends SettingOperations {
   /** The whole engine, for this floor and for host pages. */
   declare impl: Viewer3DImpl
   /** The one that was loaded last. Operations that name none are about the engine's main model. */

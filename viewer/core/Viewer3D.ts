@@ -27,6 +27,7 @@ import { ORBIT } from '../tools/orbit/modes'
 import { OrbitDollyPanTool } from '../tools/orbit/OrbitDollyPanTool'
 import { ToolController } from '../tools/ToolController'
 import { ViewingUtilities } from '../tools/ViewingUtilities'
+import { initSettings } from './applySettings'
 import { ErrorHandler } from './ErrorHandler'
 import { type ModelLoadOptions, ModelOpener } from './ModelOpener'
 import { NavigationTools } from './NavigationTools'
@@ -37,7 +38,7 @@ import { kDefaultCanvasConfig, type ViewerConfig } from './ViewerConfig'
 import { ViewerState } from './ViewerState'
 import { ViewOperations } from './ViewOperations'
 import { popViewerHotkeys, pushViewerHotkeys } from './viewerHotkeys'
-import { type ChosenSettings, initSettings } from './viewerSettings'
+import type { ChosenSettings } from './viewerSettings'
 import { watchRightClicks } from './watchRightClicks'
 import './viewer.css'
 
@@ -62,8 +63,6 @@ export class Viewer3D extends ViewOperations {
   declare prefs: ChosenSettings
   config: ViewerConfig | undefined
   override survivesListeners = true
-  /** Until the last model goes: a saved view has changed the picture, and not what the user has chosen. */
-  hasLooksOfView = false
   started = false
   running = false
   contextMenu: ContextMenu | null = null
@@ -103,7 +102,7 @@ export class Viewer3D extends ViewOperations {
     this.canvasWrap.append(this.canvas)
     this.container.append(this.canvasWrap)
     container.append(this.container)
-    this.prefs = new Preferences(this, PREFERENCES)
+    this.prefs = new Preferences(this, PREFERENCES) as ChosenSettings
   }
 
   // --- Start and end ----------------------------------------------------------------------------------------

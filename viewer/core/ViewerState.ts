@@ -6,6 +6,7 @@ import { LightPresets } from '../materials/lightPresets'
 import { LAYER_VISIBILITY_CHANGED_EVENT } from '../shared/eventNames'
 import { applyStateFilter, type StateFilter } from './applyStateFilter'
 import { layersIn } from './layers'
+import { looksOf, showLooks } from './pictureLooks'
 import type { Viewer3D } from './Viewer3D'
 
 /** A saved view as JSON. Records also come from other people, so that every value may be missing or wrong. */
@@ -67,6 +68,16 @@ interface CameraState extends CameraDescription {
 
 /** Stands for the logarithm of 0. */
 const NO_LIGHT = -1e-20
+
+/** Viewers that show what a saved view has brought, and not what the user has chosen. */
+const changedPictures = new WeakSet<Viewer3D>()
+
+/** For an empty viewer: the looks and the cut of a saved view go with the last model. */
+export function endLooksOfView(viewer: Viewer3D): void {
+  if (!changedPictures.delete(viewer)) return
+  showLooks(viewer, viewer.prefs)
+  viewer.impl.setCutPlanes()
+}
 
 /** Makes records of a viewer's state, and brings a viewer into the state of a record. */
 export class ViewerState {
@@ -142,13 +153,14 @@ export class ViewerState {
   }
 
   private renderOptions(): NonNullable<ViewerStateRecord['renderOptions']> {
-    const { impl } = this.viewer
+    const { viewer } = this
+    const { impl } = viewer
     const context = impl.renderer()
-    const { sao, antialias } = impl.glrenderer().looks
+    const { ambientShadows, antialiasing, ghosting, lineRendering, progressiveRendering } = looksOf(viewer)
     return {
       environment: impl.lightPresetRow().name,
       ambientOcclusion: {
-        enabled: sao,
+        enabled: ambientShadows,
         radius: context.getAORadius(),
         intensity: context.getAOIntensity(),
       },
@@ -158,11 +170,11 @@ export class ViewerState {
         lightMultiplier: this.getToneMapIntensity(),
       },
       appearance: {
-        ghostHidden: impl.showGhosting,
-        ambientShadow: sao,
-        antiAliasing: antialias,
-        progressiveDisplay: impl.progressiveRender,
-        displayLines: !impl.linesHidden,
+        ghostHidden: ghosting,
+        ambientShadow: ambientShadows,
+        antiAliasing: antialiasing,
+        progressiveDisplay: progressiveRendering,
+        displayLines: lineRendering,
       },
     }
   }
@@ -217,7 +229,7 @@ export class ViewerState {
     const before = viewer.getCutPlanes()
     const isSame = planes.length === before.length && planes.every((plane, i) => plane.equals(before[i]))
     if (isSame) return
-    viewer.hasLooksOfView = true
+    changedPictures.add(viewer)
     viewer.setCutPlanes(planes)
   }
 
@@ -329,19 +341,27 @@ export class ViewerState {
     toneMap,
     appearance,
   }: NonNullable<ViewerStateRecord['renderOptions']>): void {
-    const { impl } = this.viewer
-    this.viewer.hasLooksOfView = true
+    const { viewer } = this
+    const { impl } = viewer
+    changedPictures.add(viewer)
+    const { enabled, radius, intensity } = ambientOcclusion ?? {}
+    const { progressiveDisplay, displayLines, ghostHidden, antiAliasing } = appearance ?? {}
+    showLooks(viewer, { progressiveRendering: progressiveDisplay, lineRendering: displayLines })
+    if (!impl.is2d) {
+      const preset = LightPresets.findIndex(({ name }) => name === environment)
+      showLooks(viewer, {
+        lightPreset: preset < 0 ? undefined : preset,
+        ghosting: ghostHidden,
+        ambientShadows: enabled,
+        antialiasing: antiAliasing,
+      })
+    }
+    // The preset has brought its own.
     const context = impl.renderer()
-    const isDrawing = impl.is2d
-    // A preset has an occlusion and lamps of its own.
-    const preset = LightPresets.findIndex(({ name }) => name === environment)
-    if (preset >= 0 && !isDrawing) impl.setLightPreset(preset)
-    const { looks } = impl.glrenderer()
-    const { enabled = looks.sao, radius, intensity } = ambientOcclusion ?? {}
     const isOther = radius !== context.getAORadius() || intensity !== context.getAOIntensity()
     if (isNumber(radius) && isNumber(intensity) && isOther) {
       context.setAOOptions(radius, intensity)
-      context.composeFinalFrame(false)
+      impl.redrawOverlays()
     }
     const { lightMultiplier, exposure } = toneMap ?? {}
     if (isNumber(lightMultiplier) && isNumber(exposure)) {
@@ -350,14 +370,6 @@ export class ViewerState {
         impl.redraw()
       }
       impl.setTonemapExposureBias(exposure)
-    }
-    const { antiAliasing = looks.antialias } = appearance ?? {}
-    const { progressiveDisplay, ghostHidden, displayLines } = appearance ?? {}
-    if (progressiveDisplay !== undefined) impl.toggleProgressive(progressiveDisplay)
-    if (ghostHidden !== undefined && !isDrawing) impl.toggleGhosting(ghostHidden)
-    if (displayLines !== undefined) impl.hideLines(!displayLines)
-    if (!isDrawing && (enabled !== looks.sao || antiAliasing !== looks.antialias)) {
-      impl.togglePostProcess(enabled, antiAliasing)
     }
   }
 }

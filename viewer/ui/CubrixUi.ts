@@ -1,5 +1,4 @@
 import type { Viewer3D } from '../core/Viewer3D'
-import { keepCube, wantsCube } from '../core/viewerSettings'
 import { element } from '../foundation/dom'
 import { runtime } from '../foundation/runtime'
 import { Cubrix } from '../navigation/cube/Cubrix'
@@ -60,7 +59,7 @@ export class CubrixUi {
     const { viewer, end } = this
     const menu = element('div', 'homeViewMenu')
     const handle = element('div', 'homeViewMenuHandle')
-    const isOffered = () => viewer.impl.is2d || !wantsCube(viewer)
+    const isOffered = () => viewer.impl.is2d || !viewer.prefs.get('cubrix')
     const close = () => menu.classList.remove('open')
     const open = () => isOffered() && menu.classList.add('open')
     const commands: [key: string, run: () => void][] = [
@@ -97,7 +96,7 @@ export class CubrixUi {
   /** The user's choice is kept, unless `updatePrefs` is false. */
   displayCubrix(display: boolean, updatePrefs?: boolean): void {
     const { viewer } = this
-    if (updatePrefs !== false) keepCube(viewer, display)
+    if (updatePrefs !== false) viewer.prefs.set('cubrix', display)
     if (display && !this.cube) {
       this.cubeElement = element('div', 'cubrix')
       viewer.container.append(this.cubeElement)

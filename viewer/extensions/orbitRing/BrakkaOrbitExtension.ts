@@ -1,5 +1,4 @@
 import { Extension } from '../../core/Extension'
-import { wantsUprightOrbit } from '../../core/viewerSettings'
 import { FREE_ORBIT, ORBIT } from '../../tools/orbit/modes'
 import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
@@ -50,7 +49,7 @@ export class BrakkaOrbitExtension extends Extension {
       combo.setState(ACTIVE)
       combo.setState(INACTIVE)
     }
-    const isConstrained = wantsUprightOrbit(viewer)
+    const isConstrained = viewer.prefs.get('brakkaOrbitConstrained')
     wear(isConstrained ? orbitbutton : freeorbitbutton)
     viewer.setDefaultNavigationTool(isConstrained ? ORBIT : FREE_ORBIT)
     viewer.setActiveNavigationTool()

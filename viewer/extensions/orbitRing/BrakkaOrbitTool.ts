@@ -1,5 +1,4 @@
 import type { Viewer3D } from '../../core/Viewer3D'
-import { keepUprightOrbit, wantsZoomToPivot } from '../../core/viewerSettings'
 import { Plane, Ray, Vector3 } from '../../foundation/three'
 import { LEFT_BUTTON } from '../../tools/buttons'
 import { FREE_ORBIT, ORBIT } from '../../tools/orbit/modes'
@@ -83,7 +82,7 @@ export class BrakkaOrbitTool extends ToolInterface {
     const below = this.isConstrained ? ORBIT : FREE_ORBIT
     // A new default tool starts this one again.
     if (viewer.getDefaultNavigationToolName() !== below) viewer.setDefaultNavigationTool(below)
-    keepUprightOrbit(viewer, this.isConstrained)
+    viewer.prefs.set('brakkaOrbitConstrained', this.isConstrained)
     viewer.navigation.setZoomTowardsPivot(true)
   }
 
@@ -91,7 +90,7 @@ export class BrakkaOrbitTool extends ToolInterface {
     const { viewer, ring } = this
     this.grip?.letGo()
     if (ring) ring.hidden = true
-    viewer?.navigation.setZoomTowardsPivot(wantsZoomToPivot(viewer))
+    viewer?.navigation.setZoomTowardsPivot(Boolean(viewer.prefs.get('zoomTowardsPivot')))
   }
 
   override handleResize(): void {

@@ -1,12 +1,17 @@
 import { Extension } from '../../core/Extension'
 import { holdToolByKeys } from '../../core/holdToolByKeys'
-import { applySetting, settingRows, WALK_TO } from '../../core/viewerSettings'
 import { KeyCode } from '../../shared/keyCodes'
 import type { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
 import { addToolButton } from '../../ui/gui/toolButton'
 import { CAMERA_BUTTON, ROOM_FOR_NAVIGATION } from '../../ui/gui/toolbar'
 import { whenToolbarReady } from '../../ui/gui/toolbarReady'
+import { addSetting, type SettingRow, ViewerSettingTab } from '../../ui/panels/settingRows'
 import { TARVIK, TarvikTool } from './TarvikTool'
+
+const SETTINGS: SettingRow[] = [
+  { name: 'reverseHorizontalLookDirection', caption: 'Reverse horizontal look direction' },
+  { name: 'reverseVerticalLookDirection', caption: 'Reverse vertical look direction' },
+]
 
 /** Lets users walk through a building by clicking where they want to go. */
 export class TarvikExtension extends Extension {
@@ -48,9 +53,8 @@ export class TarvikExtension extends Extension {
   private addSettings(gui: GuiViewer3D): void {
     const panel = gui.getSettingsPanel(true)
     if (!panel) return
-    for (const { tab, caption, first, name } of settingRows('3d', WALK_TO)) {
-      const apply = (on: boolean) => applySetting(gui, name, on)
-      const id = panel.addCheckbox(tab, caption, first, apply, name as never)
+    for (const row of SETTINGS) {
+      const id = addSetting(panel, gui, ViewerSettingTab.Navigation, row)
       if (!id) continue
       this.own.add(() => {
         if (gui.viewerSettingsPanel === panel) panel.removeCheckbox(id)

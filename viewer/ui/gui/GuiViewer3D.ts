@@ -1,9 +1,10 @@
+import { applySceneSettings } from '../../core/applySettings'
 import { Belongings } from '../../core/Belongings'
 import { type HeldTool, holdToolByKeys } from '../../core/holdToolByKeys'
 import { fileExtension, type ModelLoadOptions } from '../../core/ModelOpener'
 import { Viewer3D } from '../../core/Viewer3D'
 import type { ViewerConfig } from '../../core/ViewerConfig'
-import { applySceneSettings, WALKING, wantsProperties } from '../../core/viewerSettings'
+import { WALKING } from '../../core/viewerSettings'
 import { buildFlags } from '../../foundation/buildFlags'
 import type { LoadErrorCallback } from '../../foundation/FileLoader'
 import type { ScreenModeValue } from '../../foundation/ScreenModeDelegate'
@@ -157,11 +158,12 @@ export class GuiViewer3D extends Viewer3D {
     })
     life.listen(AGGREGATE_SELECTION_CHANGED_EVENT, ({ selections }) => {
       this.selectionActive = selections.length > 0
-      if (wantsProperties(this)) this.getPropertyPanel(this.selectionActive)?.setVisible(this.selectionActive)
+      if (!this.prefs.get('openPropertiesOnSelect')) return
+      this.getPropertyPanel(this.selectionActive)?.setVisible(this.selectionActive)
     })
     life.listen(ISOLATE_EVENT, ({ nodeIdArray, model }) => {
       const isRoot = nodeIdArray[0] !== undefined && nodeIdArray[0] === model.getRootId()
-      if (wantsProperties(this) || isRoot) {
+      if (this.prefs.get('openPropertiesOnSelect') || isRoot) {
         this.propertygrid?.setVisible(nodeIdArray.length > 0 || this.selectionActive)
       }
     })

@@ -1,5 +1,4 @@
 import { Belongings } from '../../core/Belongings'
-import { wantsCube, wantsProperties } from '../../core/viewerSettings'
 import { buildFlags } from '../../foundation/buildFlags'
 import { hasFullscreen } from '../../foundation/fullscreen'
 import { ScreenMode } from '../../foundation/ScreenModeDelegate'
@@ -107,7 +106,7 @@ export class SceneInterface {
     this.own.add(() => wait.release())
     wait.listen(GEOMETRY_LOADED_EVENT, () => {
       wait.release()
-      gui.displayCubrix(wantsCube(gui))
+      gui.displayCubrix(Boolean(gui.prefs.get('cubrix')))
     })
   }
 
@@ -162,7 +161,7 @@ export class SceneInterface {
       { id: PROPERTIES_BUTTON, tip: 'Properties', icon: 'kelv-icon-properties', onClick },
       'propertiesbutton',
     )
-    button.setVisible(!wantsProperties(gui))
+    button.setVisible(!gui.prefs.get('openPropertiesOnSelect'))
   }
 
   private addRenderingButton(before?: string): void {

@@ -1,5 +1,6 @@
 import type { Belongings } from '../../core/Belongings'
-import { MENU_ROWS } from '../../core/viewerSettings'
+import { looksOf } from '../../core/pictureLooks'
+import type { SettingName } from '../../core/viewerSettings'
 import { element } from '../../foundation/dom'
 import { LightPresets } from '../../materials/lightPresets'
 import { isTouchDevice } from '../../shared/device'
@@ -35,19 +36,18 @@ export function createSettingsMenu(gui: GuiViewer3D, kind: SceneKind, button: Bu
 }
 
 function addAppearance(gui: GuiViewer3D, menu: HTMLElement, own: Belongings): void {
-  const saved = (name: string): SavedRow => ({ viewer: gui, name, add: (release) => own.add(release) })
+  const saved = (name: SettingName): SavedRow => ({ viewer: gui, name, add: (release) => own.add(release) })
   const names = LightPresets.map(({ name }) => name)
-  const { light, lines } = MENU_ROWS
   const list = addOptionList(
     menu,
-    light.caption,
+    'Background and lighting',
     names,
     0,
     (index) => gui.setLightPreset(index),
-    saved(light.name),
+    saved('lightPreset'),
   )
   const showLight = () => {
-    list.selectedIndex = gui.impl.currentLightPreset()
+    list.selectedIndex = looksOf(gui).lightPreset
   }
   showLight()
   own.listen(RENDER_OPTION_CHANGED_EVENT, () => {
@@ -55,9 +55,15 @@ function addAppearance(gui: GuiViewer3D, menu: HTMLElement, own: Belongings): vo
     gui.viewerSettingsPanel?.syncUI?.()
   })
   own.listen(VIEWER_STATE_RESTORED_EVENT, () => {
-    box.checked = !gui.impl.linesHidden
+    box.checked = looksOf(gui).lineRendering
   })
-  const box = addOptionToggle(menu, lines.caption, true, (shown) => gui.hideLines(!shown), saved(lines.name))
+  const box = addOptionToggle(
+    menu,
+    'Display Lines',
+    true,
+    (shown) => gui.hideLines(!shown),
+    saved('lineRendering'),
+  )
   addDivider(menu)
 }
 

@@ -1,6 +1,6 @@
+import { chooseBackground } from '../../core/chosenBackground'
 import type { Preferences } from '../../core/Preferences'
 import type { Viewer3D } from '../../core/Viewer3D'
-import { chooseBackground } from '../../core/viewerSettings'
 import { element } from '../../foundation/dom'
 import { Color } from '../../foundation/three'
 import { type BackgroundGradient, BackgroundPresets, LightPresets } from '../../materials/lightPresets'

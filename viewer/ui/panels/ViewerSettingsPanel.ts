@@ -1,13 +1,13 @@
+import { resetSettings } from '../../core/applySettings'
 import type { Preferences } from '../../core/Preferences'
+import { looksOf } from '../../core/pictureLooks'
 import type { Viewer3D } from '../../core/Viewer3D'
-import { applySetting, isShown, resetSettings, settingRows } from '../../core/viewerSettings'
 import { element } from '../../foundation/dom'
 import { ViewerPanelMixin } from '../widgets/DockingPanel'
 import { OptionCheckbox } from '../widgets/OptionCheckbox'
 import type { OptionRowOptions } from '../widgets/OptionRow'
 import { type SettingsControl, SettingsPanel } from './SettingsPanel'
-
-export const ViewerSettingTab = { Navigation: 'navigationtab', Performance: 'performancetab' } as const
+import { addSetting, SETTING_ROWS, ViewerSettingTab } from './settingRows'
 
 /** A checkbox that shows the preference `saveKey`, until it is let go. */
 type BoundCheckbox = SettingsControl & { saveKey?: string; letGo?: () => void }
@@ -88,20 +88,18 @@ export class ViewerSettingsPanel extends SettingsPanel {
 
   /** Shows how the viewer draws now, whatever the user has chosen. */
   syncUI(): void {
+    const looks = new Map<string, unknown>(Object.entries(looksOf(this.viewer)))
     for (const checkbox of this.controls.values() as Iterable<BoundCheckbox>) {
-      const { saveKey } = checkbox
-      const isOn = saveKey && isShown(this.viewer, saveKey)
+      const isOn = looks.get(checkbox.saveKey ?? '')
       if (typeof isOn === 'boolean' && checkbox instanceof OptionCheckbox) checkbox.setValue(isOn)
     }
   }
 
-  private addSettings(tabId: string): void {
-    for (const { tab, caption, name, first, idField } of settingRows(this.is3dMode ? '3d' : '2d')) {
-      if (tab !== tabId) continue
-      const apply = (on: boolean) => applySetting(this.viewer, name, on)
-      const controlId = this.addCheckbox(tabId, caption, first, apply, name)
-      // Host pages find the checkbox by it.
-      if (idField) Object.assign(this, { [idField]: controlId })
+  private addSettings(tab: keyof typeof SETTING_ROWS): void {
+    for (const row of SETTING_ROWS[tab]) {
+      if (!this.is3dMode && !row.for2D) continue
+      const controlId = addSetting(this, this.viewer, tab, row)
+      if (row.idField) Object.assign(this, { [row.idField]: controlId })
     }
   }
 }
