@@ -19,6 +19,8 @@ const FLOORS = [
 const ALONE = 'worker'
 /** `index.ts`, `full.ts` and `namespace.ts`, which put the floors together. */
 const ROOF = FLOORS.length
+/** For the core and for host pages. */
+const WHOLE_ENGINE = /\b(impl|Viewer3DImpl)\b/
 
 const floorOf = (room: string) => FLOORS.findIndex((rooms) => rooms.includes(room))
 
@@ -26,10 +28,15 @@ const faults: string[] = []
 for (const name of readdirSync('viewer', { recursive: true, encoding: 'utf8' })) {
   if (!name.endsWith('.ts') || /\.(test|bench|d)\.ts$/.test(name)) continue
   const file = join('viewer', name)
-  const { importedFiles } = ts.preProcessFile(readFileSync(file, 'utf8'))
+  const text = readFileSync(file, 'utf8')
+  const { importedFiles } = ts.preProcessFile(text)
   for (const { fileName } of importedFiles) {
     if (!mayImport(file, fileName)) faults.push(`${file} may not import ${fileName}`)
   }
+  if (['ui', 'extensions'].includes(name.split('/')[0]) && WHOLE_ENGINE.test(text))
+    faults.push(
+      `${file} may know the engine only as the viewer's \`engine\`, by the members of ExtensionEngine.ts`,
+    )
 }
 if (faults.length > 0) {
   console.error(faults.join('\n'))

@@ -104,17 +104,13 @@ export interface ExtensionEngine extends ToolEngine {
     | 'getExposureBias'
     | 'getToneMapMethod'
     | 'setAOOptions'
-    | 'settings'
   >
 
-  // --- Looks that the viewer has no operation for -------------------------------------------------------------
+  // --- Looks that no setting has ----------------------------------------------------------------------------
 
   /** Channels from 0 to 1. */
   readonly clearColorTop: Vector3
   readonly clearColorBottom: Vector3
-  readonly linesHidden: boolean
-  /** Number of a row in `LightPresets`. */
-  currentLightPreset(): number
   lightPresetRow(): LightPreset
   /** The lamp of a preset that has one. */
   readonly dir_light1: { intensity: number } | null | undefined

@@ -6,7 +6,7 @@ import './cubrixUi.css'
 
 /** What the controls need of a viewer with panels. */
 export interface CubrixHost
-  extends Pick<Viewer3D, 'container' | 'config' | 'impl' | 'prefs' | 'navigation' | 'gyrel'> {
+  extends Pick<Viewer3D, 'container' | 'config' | 'engine' | 'prefs' | 'navigation' | 'gyrel'> {
   getPropertyPanel(createDefault: boolean): {
     isVisible(): boolean
     setVisible(show: boolean): void
@@ -59,7 +59,7 @@ export class CubrixUi {
     const { viewer, end } = this
     const menu = element('div', 'homeViewMenu')
     const handle = element('div', 'homeViewMenuHandle')
-    const isOffered = () => viewer.impl.is2d || !viewer.prefs.get('cubrix')
+    const isOffered = () => viewer.engine.is2d || !viewer.prefs.get('cubrix')
     const close = () => menu.classList.remove('open')
     const open = () => isOffered() && menu.classList.add('open')
     const commands: [key: string, run: () => void][] = [

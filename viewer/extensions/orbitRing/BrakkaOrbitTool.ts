@@ -167,16 +167,16 @@ export class BrakkaOrbitTool extends ToolInterface {
     const { viewer } = this
     const camera = viewer?.navigation.getCamera()
     if (!viewer || !camera) return
-    const { impl, navigation } = viewer
+    const { engine, navigation } = viewer
     const { position, target } = camera
     const ahead = new Vector3().subVectors(target, position).normalize()
     const clicked =
-      impl.hitTestViewport({ x, y }, false)?.intersectPoint ??
-      impl
+      engine.hitTestViewport({ x, y }, false)?.intersectPoint ??
+      engine
         .viewportToRay({ x, y })
         .intersectPlane(new Plane().setFromNormalAndCoplanarPoint(ahead, target), new Vector3())
     if (!clicked) return
-    const middle = impl.rayIntersect(new Ray(position.clone(), ahead))?.intersectPoint ?? target
+    const middle = engine.rayIntersect(new Ray(position.clone(), ahead))?.intersectPoint ?? target
     // Without perspective the distance to the target is the size of the picture.
     const distance = position.distanceTo(camera.isPerspective ? middle : target)
     const newPosition = clicked.clone().addScaledVector(ahead, -distance)

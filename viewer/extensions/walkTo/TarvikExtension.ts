@@ -20,7 +20,7 @@ export class TarvikExtension extends Extension {
 
   override load(): boolean {
     const { own, viewer } = this
-    this.tool = new TarvikTool(viewer.impl, viewer)
+    this.tool = new TarvikTool(viewer.engine, viewer)
     own.tool(this.tool)
     own.add(
       addToolButton(viewer, {

@@ -173,10 +173,10 @@ export class GuiViewer3D extends Viewer3D {
     })
     life.listen(OBJECT_TREE_CREATED_EVENT, ({ model }) => {
       // Selection and visibility act on the first model.
-      if (model === this.impl.model) this.showTree()
+      if (model === this.engine.model) this.showTree()
     })
     life.listen(MODEL_UNLOADED_EVENT, () => {
-      const next = this.impl.model?.getData().instanceTree
+      const next = this.engine.model?.getData().instanceTree
       if (next && next !== this.modelstructure?.instanceTree) this.showTree()
     })
     life.listen(VIEWER_RESIZE_EVENT, ({ width, height }) => {
@@ -238,7 +238,7 @@ export class GuiViewer3D extends Viewer3D {
   ): boolean {
     const tell = onError ?? tellConsole(url)
     const kind = sceneKindOf(url, options)
-    if (this.scene && this.scene.kind !== kind && !this.impl.model && this.waiting === 0) {
+    if (this.scene && this.scene.kind !== kind && !this.engine.model && this.waiting === 0) {
       const { config } = this
       this.tearDown()
       this.setUp(config)
@@ -344,7 +344,7 @@ export class GuiViewer3D extends Viewer3D {
 
   private showTree(): void {
     const title = this.config?.defaultModelStructureTitle
-    this.impl.model?.getObjectTree((tree) =>
+    this.engine.model?.getObjectTree((tree) =>
       this.modelstructure?.setModel(tree, typeof title === 'string' ? title : ''),
     )
   }
@@ -458,12 +458,12 @@ export class GuiViewer3D extends Viewer3D {
 
   setModelStructurePanel(panel: ModelStructurePanel | null): boolean {
     const isSet = setPanel(this, 'modelstructure', panel)
-    if (isSet && panel && this.impl?.model?.isObjectTreeCreated()) this.showTree()
+    if (isSet && panel && this.engine?.model?.isObjectTreeCreated()) this.showTree()
     return isSet
   }
 
   setLayersPanel(panel: LayersPanel | null): boolean {
-    if (this.impl?.model && !this.impl.drawing) {
+    if (this.engine?.model && !this.engine.drawing) {
       console.warn('GuiViewer3D.setLayersPanel is not yet implemented for 3D')
       return false
     }
@@ -484,7 +484,7 @@ export class GuiViewer3D extends Viewer3D {
   }
 
   getSettingsPanel(createDefault?: boolean): SettingsPanel | null {
-    const modelKind = this.impl?.model && (this.impl.is2d ? '2d' : '3d')
+    const modelKind = this.engine?.model && (this.engine.is2d ? '2d' : '3d')
     if (!this.viewerSettingsPanel && createDefault) {
       this.setSettingsPanel(new ViewerSettingsPanel(this, modelKind ?? this.scene?.kind ?? '3d'))
     }

@@ -204,7 +204,7 @@ export class SceneInterface {
 
   private reset(): void {
     const { gui } = this
-    if (!gui.impl.model) return
+    if (!gui.engine.model) return
     if (this.kind === '3d') gui.explode(0)
     gui.showAll()
   }

@@ -1,5 +1,6 @@
 import { chooseBackground } from '../../core/chosenBackground'
 import type { Preferences } from '../../core/Preferences'
+import { looksOf } from '../../core/pictureLooks'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { element } from '../../foundation/dom'
 import { Color } from '../../foundation/three'
@@ -50,7 +51,7 @@ export class RenderOptionsPanel extends DockingPanel {
     container.dockRight = true
     this.createScrollContainer({ heightAdjustment: 70, marginTop: 20 }).append(this.table)
 
-    const { impl } = viewer
+    const { engine } = viewer
     this.bgSelect = this.addChoice('Background Color', Object.keys(presets), () => {
       const colors = Object.values(presets)[this.bgSelect.selectedIndex]
       chooseBackground(viewer, colors)
@@ -59,18 +60,18 @@ export class RenderOptionsPanel extends DockingPanel {
       // For host pages: no viewer starts with it.
       const prefs: Preferences = viewer.prefs
       prefs.set('celShaded', on)
-      impl.toggleCelShading(on)
+      engine.toggleCelShading(on)
     })
     this.saoToggle = this.addToggle('AO Enabled', (on) => {
-      viewer.setQualityLevel(on, impl.glrenderer().looks.antialias)
+      viewer.setQualityLevel(on, looksOf(viewer).antialiasing)
     })
     this.saoRadius = this.addSlider('AO Radius', 0, 100, 1, (radius) => {
-      impl.renderer().setAOOptions(radius)
-      impl.redrawOverlays()
+      engine.renderer().setAOOptions(radius)
+      engine.redrawOverlays()
     })
     this.saoIntensity = this.addSlider('AO Intensity', 0, 3, 0.1, (intensity) => {
-      impl.renderer().setAOOptions(undefined, intensity)
-      impl.redrawOverlays()
+      engine.renderer().setAOOptions(undefined, intensity)
+      engine.redrawOverlays()
     })
 
     this.groundShadowAlpha = this.addSlider('Shadow Alpha', 0, 2, 0.1, (alpha) =>
@@ -90,15 +91,15 @@ export class RenderOptionsPanel extends DockingPanel {
     const lights = LightPresets.map(({ name }) => name)
     this.envSelect = this.addChoice('Environment', lights, (index) => viewer.setLightPreset(index))
     this.toneMapMethod = this.addChoice('Tonemap Method', TONE_MAPS, (method) =>
-      impl.setTonemapMethod(method as Lighting['toneMap']),
+      engine.setTonemapMethod(method as Lighting['toneMap']),
     )
     this.exposureBias = this.addSlider('Exposure Bias', -30, 30, 0.1, (bias) =>
-      impl.setTonemapExposureBias(bias),
+      engine.setTonemapExposureBias(bias),
     )
     this.whiteScale = this.addSlider('Light Intensity', -5, 20, 0.1, (log2) => {
-      if (!impl.dir_light1) return
-      impl.dir_light1.intensity = 2 ** log2
-      impl.redraw()
+      if (!engine.dir_light1) return
+      engine.dir_light1.intensity = 2 ** log2
+      engine.redraw()
     })
     this.fovAngle = this.addSlider('FOV-degrees', ...FOV, 1, (degrees) => viewer.setFOV(degrees))
 
@@ -124,7 +125,7 @@ export class RenderOptionsPanel extends DockingPanel {
 
   /** Selects the preset with the colours of the background. "Custom" becomes what no other one is. */
   updateBgColorIndex(): void {
-    const { clearColorTop, clearColorBottom } = this.viewer.impl
+    const { clearColorTop, clearColorBottom } = this.viewer.engine
     const colors = [...clearColorTop, ...clearColorBottom].map((part) => Math.round(part * 255))
     const known = Object.entries(presets).find(([, preset]) => preset.join() === colors.join())
     if (!known) presets.Custom = colors as BackgroundGradient
@@ -134,25 +135,25 @@ export class RenderOptionsPanel extends DockingPanel {
   /** Shows how the viewer draws now. */
   syncUI(): void {
     const { viewer } = this
-    const { impl } = viewer
-    const context = impl.renderer()
+    const { engine } = viewer
+    const context = engine.renderer()
+    const looks = looksOf(viewer)
 
     this.updateBgColorIndex()
-    this.envSelect.setSelectedIndex(impl.currentLightPreset())
+    this.envSelect.setSelectedIndex(looks.lightPreset)
     this.toneMapMethod.setSelectedIndex(context.getToneMapMethod())
     this.exposureBias.setValue(context.getExposureBias())
     this.exposureBias.setDisabled(context.getToneMapMethod() === 0)
-    this.whiteScale.setValue(lightIntensity(impl.dir_light1?.intensity))
+    this.whiteScale.setValue(lightIntensity(engine.dir_light1?.intensity))
     this.fovAngle.setValue(viewer.getFOV())
 
-    const { sao, toonShaded } = impl.glrenderer().looks
-    this.celToggle.setValue(toonShaded)
-    this.saoToggle.setValue(sao)
+    this.celToggle.setValue(engine.glrenderer().looks.toonShaded)
+    this.saoToggle.setValue(looks.ambientShadows)
     this.saoRadius.setValue(context.getAORadius())
     this.saoIntensity.setValue(context.getAOIntensity())
-    for (const slider of [this.saoRadius, this.saoIntensity]) slider.setDisabled(!sao)
+    for (const slider of [this.saoRadius, this.saoIntensity]) slider.setDisabled(!looks.ambientShadows)
 
-    const { ground } = impl
+    const { ground } = engine
     for (const option of [this.groundShadowAlpha, this.groundShadowColor]) {
       option.setDisabled(!ground.hasShadow())
     }
