@@ -17,7 +17,7 @@ import { fGetData } from '../shared/requests/fGetData'
 import { webAddress } from '../shared/requests/webAddress'
 import { runtime } from '../shared/runtime/runtime'
 import { isSameEntry } from '../shared/sending/isSameEntry'
-import { sendSurely } from '../shared/sending/lostReply'
+import { lookInReply, sendSurely } from '../shared/sending/lostReply'
 import { downloadPage } from '../shared/settings'
 import { openPage, reloadPage } from '../shared/wayBack/pages'
 
@@ -59,10 +59,11 @@ async function renameProject(): Promise<void> {
   })
   if (projectname === undefined) return
   const { projectNo: projectno, id: userid } = myMessage
-  const hasName = async () => {
-    const found = await fGetData('getProjectMessage', { projectno }, () => {})
-    return found ? isSameEntry({ projectname }, { ...found.project }) : undefined
-  }
+  const hasName = () =>
+    lookInReply(
+      (tell) => fGetData('getProjectMessage', { projectno }, tell),
+      ({ project }) => !!project && isSameEntry({ projectname }, { ...project }),
+    )
   const reply = await sendSurely('modifyTaskName', { projectno, userid, projectname }, hasName)
   if (reply?.success) {
     storeProjectName(projectname)

@@ -1,7 +1,7 @@
 import { showToast } from '../dialogs/dialogs'
 import { myMessage } from '../people/session'
 import type { ReplyOf } from '../requests/actions'
-import { type Fields, fGetData } from '../requests/fGetData'
+import { type Fields, fGetData, type TellFailure } from '../requests/fGetData'
 import type { Page, Received } from '../requests/replies'
 import type { Tell } from '../requests/upToDate'
 import { lookAtRows } from '../sending/sentEntries'
@@ -25,7 +25,7 @@ export async function askForPage(
   source: Source,
   page: number,
   also: Fields,
-  tell?: Tell,
+  tell?: TellFailure,
 ): Promise<ReplyOf<ListAction> | null> {
   const { action, query, pageSize } = source
   const part = pageSize && { pageindex: page, pagesize: pageSize }

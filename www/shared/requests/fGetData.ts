@@ -18,6 +18,9 @@ addEventListener('pagehide', () => {
   departures += 1
 })
 
+/** Hears why there is no reply, in words for the user, and whether it was the server that failed. */
+export type TellFailure = (failure: string, hasAnswered: boolean) => void
+
 /** A missing value is sent as an empty text. */
 export type Fields = Record<string, string | number | null | undefined>
 
@@ -28,25 +31,25 @@ export type Fields = Record<string, string | number | null | undefined>
 export async function fGetData<Name extends ActionName>(
   action: Name,
   fields: Fields = {},
-  tell?: (failure: string) => void,
+  tell?: TellFailure,
 ): Promise<ReplyOf<Name> | null> {
-  const say = tell ?? showToast
+  const say: TellFailure = tell ?? ((failure) => showToast(failure))
   const before = departures
   try {
     const address = requestAddress(action, fields)
     const { status, text } = await send(action, address, !tell)
     const reply = readReply(action, text)
-    if (status < 200 || status > 299) say(`服务器错误（${status}）`)
+    if (status < 200 || status > 299) say(`服务器错误（${status}）`, true)
     else if (reply) return reply
-    else say('数据格式错误')
+    else say('数据格式错误', true)
   } catch (failure) {
     // Nothing to say: a page that somebody comes back to asks again.
     if (onlyReads(action) && departures > before) {
-      tell?.('')
+      tell?.('', false)
       return null
     }
     // The failure's own text may name the address, which can hold a password.
-    say((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败')
+    say((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败', false)
   }
   return null
 }

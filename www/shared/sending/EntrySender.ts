@@ -11,7 +11,7 @@ import { changeNote, dropNote, type LostEntry, lostEntry, noteEntry, type SentEn
 export class EntrySender {
   /**
    * What became of an entry whose reply is missing: "unknown" while the app finds out, "missing" when it isn't stored and
-   * can be sent again.
+   * can be sent again, "unclear" when the list doesn't tell and the user has to decide.
    */
   readonly fate = ref<LostEntry['fate']>()
 
@@ -49,8 +49,8 @@ export class EntrySender {
 
   private async isStored(entry: SentEntry): Promise<boolean> {
     this.fate.value = 'unknown'
-    const isStored = await findEntry(entry)
-    this.fate.value = isStored ? undefined : 'missing'
-    return isStored
+    const finding = await findEntry(entry)
+    this.fate.value = finding === 'stored' ? undefined : finding
+    return finding === 'stored'
   }
 }

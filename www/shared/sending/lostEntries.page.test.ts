@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { capital } from '../records/kinds'
 import { runtime } from '../runtime/runtime'
 import { findEntry } from './lostEntries'
+import type { Finding } from './lostReply'
 import { changeNote, lookAtRows, noteEntry, type SentEntry } from './sentEntries'
 
 const list = capital.source
@@ -17,20 +18,26 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Rows of the list from that second on; none while the line is dead. */
-type Course = [second: number, rows: object[] | undefined][]
+/** Rows of the list from that second on, or the status that the server answers; none while the line is dead. */
+type Course = [second: number, answer: object[] | number | undefined][]
 
-test.each<[name: string, before: object[], course: Course, isStored: boolean, second: number]>([
-  ['is there at once', [row(1)], [[0, [row(2), row(1)]]], true, 0],
+test.each<[name: string, before: object[], course: Course, finding: Finding, second: number]>([
+  ['is there at once', [row(1)], [[0, [row(2), row(1)]]], 'stored', 0],
   [
     'is on a later page',
     [row(1)],
     [[0, [...Array.from({ length: 100 }, (_, id) => ({ id: id + 9 })), row(2)]]],
-    true,
+    'stored',
     0,
   ],
-  ['is like one that stood there before', [row(1)], [[0, [row(1)]]], false, 10],
-  ['is like one that somebody has made from another', [row(1, { money: '5' })], [[0, [row(1)]]], false, 10],
+  ['is like one that stood there before', [row(1)], [[0, [row(1)]]], 'missing', 10],
+  [
+    'is like one that somebody has made from another',
+    [row(1, { money: '5' })],
+    [[0, [row(1)]]],
+    'missing',
+    10,
+  ],
   [
     'arrives after a while',
     [],
@@ -38,7 +45,7 @@ test.each<[name: string, before: object[], course: Course, isStored: boolean, se
       [0, []],
       [4, [row(2)]],
     ],
-    true,
+    'stored',
     6,
   ],
   [
@@ -49,7 +56,7 @@ test.each<[name: string, before: object[], course: Course, isStored: boolean, se
       [40, []],
       [75, [row(2)]],
     ],
-    true,
+    'stored',
     75,
   ],
   [
@@ -59,16 +66,37 @@ test.each<[name: string, before: object[], course: Course, isStored: boolean, se
       [0, undefined],
       [40, []],
     ],
-    false,
+    'missing',
     80,
   ],
-])('an entry whose reply is lost %s', async (_, before, course, isStored, second) => {
+  [
+    'shows when the server has recovered',
+    [],
+    [
+      [0, 502],
+      [40, [row(2)]],
+    ],
+    'stored',
+    40,
+  ],
+  [
+    'belongs to a list that the server never shows',
+    [],
+    [
+      [0, undefined],
+      [40, 500],
+    ],
+    'unclear',
+    100,
+  ],
+])('an entry whose reply is lost %s', async (_, before, course, finding, second) => {
   lookAtRows(list, before as never)
   const start = Date.now()
   const seconds = () => (Date.now() - start) / 1000
   vi.spyOn(runtime, 'get').mockImplementation(async (address) => {
     const rows = course.filter(([from]) => from <= seconds()).at(-1)?.[1]
     if (!rows) throw new Error('The line is dead.')
+    if (typeof rows === 'number') return { status: rows, text: '' }
     const query = new URL(address).searchParams
     const size = Number(query.get('pagesize'))
     const from = (Number(query.get('pageindex')) - 1) * size
@@ -77,7 +105,7 @@ test.each<[name: string, before: object[], course: Course, isStored: boolean, se
   })
   const result = findEntry(noteEntry(list, fields) as SentEntry).then((answer) => [answer, seconds()])
   await vi.runAllTimersAsync()
-  expect(await result).toEqual([isStored, expect.closeTo(second, -1)])
+  expect(await result).toEqual([finding, expect.closeTo(second, -1)])
 })
 
 test('of two that are the same word for word, a row stands first for the one that the server has confirmed', async () => {
@@ -90,7 +118,7 @@ test('of two that are the same word for word, a row stands first for the one tha
   }))
   const first = findEntry(lost)
   await vi.runAllTimersAsync()
-  expect(await first).toBe(false)
+  expect(await first).toBe('missing')
   rows.unshift(row(2))
-  expect(await findEntry(lost)).toBe(true)
+  expect(await findEntry(lost)).toBe('stored')
 })

@@ -1,6 +1,6 @@
 import { showToast } from '../dialogs/dialogs'
 import type { ActionName, Reply } from '../requests/actions'
-import { type Fields, fGetData } from '../requests/fGetData'
+import { type Fields, fGetData, type TellFailure } from '../requests/fGetData'
 import { pause } from '../requests/pause'
 import { sayWaiting } from '../requests/saySending'
 
@@ -10,10 +10,15 @@ export interface Sent {
   time: number
   /** When the server is asked then, or later, and doesn't have it, it never will. */
   provenFrom?: number
+  /** When the server was first asked and answered with an error or a refusal. */
+  unclearFrom?: number
 }
 
-/** Asks the server whether it has carried out the change. Answers nothing when no reply comes. */
-type Look = () => Promise<boolean | undefined>
+/** What became of a change. "unclear" when the server answers, but doesn't tell. */
+export type Finding = 'stored' | 'missing' | 'unclear'
+
+/** Asks the server what became of the change. Answers nothing when no reply comes. */
+type Look = () => Promise<Finding | undefined>
 
 /**
  * Milliseconds from its sending to `provenFrom`: a busy server takes its time. And what got stuck on a dead line can still
@@ -23,28 +28,52 @@ type Look = () => Promise<boolean | undefined>
 const SOONEST = 10_000
 const LATEST = 120_000
 
-/** Asks until it is certain whether the server has carried out the change. */
-export async function findOut(sent: Sent, look: Look): Promise<boolean> {
+/** Milliseconds from `unclearFrom` until the user has to decide: a server that begins anew is back by then. */
+const PATIENCE = 60_000
+
+export const UNCLEAR = '无法确认是否提交成功，请先核实，再决定是否重新提交'
+
+/** Asks until it is certain whether the server has carried out the change, or that it won't tell. */
+export async function findOut(sent: Sent, look: Look): Promise<Finding> {
   for (;;) {
     const asked = Date.now()
-    const isDone = await look()
-    if (isDone) return true
-    if (isDone === false) {
+    const finding = await look()
+    if (finding === 'stored') return finding
+    if (finding === 'missing') {
       const silence = Date.now() - sent.time
       sent.provenFrom ??= sent.time + Math.min(Math.max(2 * silence, SOONEST), LATEST)
-      if (asked >= sent.provenFrom) return false
+      if (asked >= sent.provenFrom) return finding
+    }
+    if (finding === 'unclear') {
+      sent.unclearFrom ??= asked
+      if (asked >= sent.unclearFrom + PATIENCE) return finding
     }
     await pause()
   }
+}
+
+/** Asks a question whose reply tells whether a change is stored. */
+export async function lookInReply<Answer extends Reply>(
+  ask: (tell: TellFailure) => Promise<Answer | null>,
+  isStored: (reply: Answer) => boolean,
+): Promise<Finding | undefined> {
+  let hasAnswered = false
+  const reply = await ask((_, byServer) => {
+    hasAnswered = byServer
+  })
+  if (reply && reply.success !== false) return isStored(reply) ? 'stored' : 'missing'
+  return reply || hasAnswered ? 'unclear' : undefined
 }
 
 /** Sends a change. When only its reply is lost, `look` finds that out, and it is a success all the same. */
 export function sendSurely(action: ActionName, fields: Fields, look: Look): Promise<Reply | null> {
   const time = Date.now()
   return sendChange(action, fields, async () => {
-    const isDone = await sayWaiting(findOut({ time }, look), '没有收到回复，正在确认是否已提交...')
-    if (!isDone) showToast('没有提交成功，请重新提交', { long: true })
-    return isDone
+    const finding = await sayWaiting(findOut({ time }, look), '没有收到回复，正在确认是否已提交...')
+    if (finding !== 'stored') {
+      showToast(finding === 'missing' ? '没有提交成功，请重新提交' : UNCLEAR, { long: true })
+    }
+    return finding === 'stored'
   })
 }
 
@@ -55,7 +84,7 @@ export async function sendChange(
   isDone: () => Promise<boolean>,
 ): Promise<Reply | null> {
   const wasOffline = !navigator.onLine
-  const reply = await fGetData(action, fields, showToast)
+  const reply = await fGetData(action, fields, (failure) => showToast(failure))
   if (reply || (wasOffline && !navigator.onLine)) return reply
   return (await isDone()) ? { success: true } : null
 }

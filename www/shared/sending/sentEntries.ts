@@ -5,7 +5,7 @@ import { randomHex } from '../runtime/deviceId'
 import { drafts, forgetDrafts } from '../wayBack/keepDraft'
 import { owner } from '../wayBack/pageHistory'
 import { isSameEntry } from './isSameEntry'
-import type { Sent } from './lostReply'
+import type { Finding, Sent } from './lostReply'
 
 /**
  * A new entry of any kind, noted before it leaves the phone. The server takes no key by which it would know an entry
@@ -17,8 +17,8 @@ export interface SentEntry extends Sent {
   drafts: string
   list: Source
   fields: Fields
-  /** "stored" when the server has said so, and "missing" when its list has. */
-  fate: 'unknown' | 'missing' | 'stored'
+  /** "stored" when the server has said so, and otherwise what its list tells. */
+  fate: 'unknown' | Finding
 }
 
 const KEY = `sent ${owner}`
@@ -62,7 +62,7 @@ export function isNoted({ id }: SentEntry): boolean {
   return read<SentEntry>(KEY).some((entry) => entry.id === id)
 }
 
-export type LostEntry = SentEntry & { fate: 'unknown' | 'missing' }
+export type LostEntry = SentEntry & { fate: Exclude<SentEntry['fate'], 'stored'> }
 
 /** Entries for this list whose reply is missing. */
 export function lostEntries(list: Source): LostEntry[] {
