@@ -5,7 +5,7 @@ import type { Viewer3DImpl } from '../engine/Viewer3DImpl'
  * a machining plan shows something else for a while (`ViewerState`, `BorrowedLooks`), and the choice stays stored.
  */
 export interface PictureLooks {
-  /** Number of a row in `LightPresets`. */
+  /** Number of a row in `LightPresets`, for buildings. */
   lightPreset: number
   progressiveRendering: boolean
   ghosting: boolean
@@ -28,7 +28,7 @@ interface Look<Value> {
 /** They are shown in this order: a light brings an occlusion and a background of its own. */
 const LOOKS: { [Name in LookName]: Look<PictureLooks[Name]> } = {
   lightPreset: {
-    read: (engine) => engine.currentLightPreset(),
+    read: (engine) => engine.lightOfBuildings,
     show: (engine, index) => engine.resumeLightPreset(index),
   },
   progressiveRendering: {

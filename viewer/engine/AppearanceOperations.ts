@@ -1,5 +1,5 @@
 import { type Color, Vector3, type Vector4 } from '../foundation/three'
-import { type LightPreset, LightPresets } from '../materials/lightPresets'
+import { DefaultLightPreset2d, type LightPreset, LightPresets } from '../materials/lightPresets'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import type { Lighting } from '../render/LightingState'
 import { PhongMaterial } from '../render/PhongMaterial'
@@ -38,6 +38,8 @@ export abstract class AppearanceOperations extends PickingOperations {
   skipAOWhenMoving = false
   linesHidden = false
   private lightIndex = -1
+  /** That of buildings, while a drawing is lit by its own. */
+  private buildingLight: number | null = null
 
   abstract glrenderer(): GlimmetWebGLRenderer
   abstract renderer(): ViewContext
@@ -89,9 +91,27 @@ export abstract class AppearanceOperations extends PickingOperations {
     this.fireRenderOptionChanged()
   }
 
+  /** Whatever is on show now. */
+  get lightOfBuildings(): number {
+    return this.buildingLight ?? this.lightIndex
+  }
+
+  lightDrawing(): void {
+    this.buildingLight = this.lightOfBuildings
+    this.setLightPreset(DefaultLightPreset2d)
+  }
+
+  /** No drawing leads any more. */
+  lightBuildings(): void {
+    const index = this.lightOfBuildings
+    this.buildingLight = null
+    this.resumeLightPreset(index)
+  }
+
   /** The next building is lit by it, and one that is there already at once. */
   resumeLightPreset(index: number): void {
-    if (this.model) this.setLightPreset(index, true)
+    if (this.buildingLight !== null) this.buildingLight = index
+    else if (this.model) this.setLightPreset(index, true)
     else this.lightIndex = index
   }
 

@@ -1,5 +1,4 @@
 import { Box3, type Vector3 } from '../foundation/three'
-import { DefaultLightPreset2d } from '../materials/lightPresets'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import { type DrawingData, drawingOf } from '../scene/DrawingData'
 import type { MeshInfo } from '../scene/FragmentList'
@@ -22,7 +21,6 @@ const SNAPPING_SIZE = 17
 
 /** What a drawing finds, and leaves as it was. */
 interface StateBefore {
-  lightIndex: number
   isPerspective: boolean
   fov: number
   up: Vector3
@@ -47,7 +45,7 @@ export class Drawings implements ModelKind {
   lead(model: RenderModel): void {
     const { engine } = this
     this.before ??= this.stateNow()
-    engine.setLightPreset(DefaultLightPreset2d)
+    engine.lightDrawing()
     this.showBackground(drawingOf(model))
     if (drawingOf(model).hidePaper && !model.isLoadDone()) this.growing = { model, box: new Box3() }
     engine.api.navigation.setIs2D(true)
@@ -168,7 +166,6 @@ export class Drawings implements ModelKind {
     const { engine } = this
     const { isPerspective, fov, ownFov = fov, saveFov = fov, up, worldup } = engine.camera
     return {
-      lightIndex: engine.currentLightPreset(),
       isPerspective,
       fov: isPerspective ? ownFov : saveFov,
       up: up.clone(),
@@ -176,10 +173,10 @@ export class Drawings implements ModelKind {
     }
   }
 
-  private restore({ lightIndex, isPerspective, fov, up, worldUp }: StateBefore): void {
+  private restore({ isPerspective, fov, up, worldUp }: StateBefore): void {
     const { engine } = this
     const { camera } = engine
-    engine.resumeLightPreset(lightIndex)
+    engine.lightBuildings()
     camera.saveFov = fov
     if (isPerspective) camera.toPerspective()
     camera.up.copy(up)

@@ -170,6 +170,20 @@ test('borrows the looks that the user has chosen, and leaves nothing behind', as
   expect(looks()).toEqual(drawn)
   await open(FILE, [])
   expect(looks()).toEqual(chosen)
+
+  // A drawing that lies in the building, and stays when that goes.
+  const join = async (file: string) => {
+    const complete = heard(viewer, 'geometryLoaded')
+    viewer.loadModel(file)
+    await complete
+  }
+  await open(FILE, [ID])
+  await join('/data/models/officePlan/floor.q2d')
+  viewer.impl.unloadModel(viewer.impl.model as RenderModel)
+  viewer.unloadExtension(ID)
+  expect(looks()).toMatchObject({ light: 0, ghosting: true })
+  await join(FILE)
+  expect(looks()).toMatchObject({ light: 3, ghosting: true })
 })
 
 test('refuses a viewer without an interface', () => {
