@@ -487,6 +487,8 @@ test('whichever render context is in use shows what holds now', async () => {
     await settled(viewer)
     impl.setUserRenderContext()
     await settled(viewer)
+    // All that the picture is ever drawn into is there by then.
+    viewer.getScreenShot()
     return impl.glrenderer().info.memory
   }
   await visit()
