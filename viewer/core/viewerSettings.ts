@@ -25,17 +25,17 @@ export interface SettableViewer
 }
 
 /**
- * Who gets the value: one that has an operation of the setter's name, or the look of the picture that has the setting's
- * name.
+ * The viewer's operation that keeps a value, and where it then goes: to an operation of the same name, or to the look of
+ * the picture that has the setting's name. Otherwise `apply` gets it.
  */
-type Receiver =
+type Setter =
   | { passedTo?: undefined; setter?: `set${string}` }
   | { passedTo: 'navigation'; setter: keyof Navigation }
   | { passedTo: 'impl'; setter: keyof Viewer3DImpl }
   | { passedTo: 'looks'; setter: `set${string}` }
 
 /** What a user may choose. The choice is kept as the preference of that name. */
-export type Setting<Value = PreferenceValue> = Receiver & {
+export type Setting<Value = PreferenceValue> = Setter & {
   /** For whoever hasn't chosen. */
   first: Value
   /** Drawings have no use for it. */
@@ -44,6 +44,7 @@ export type Setting<Value = PreferenceValue> = Receiver & {
   anytime?: true
   /** Host pages know the warning of the refused setter with a misprint. */
   warnsAs?: string
+  /** Where there is no setter, it also keeps the value. */
   apply?(viewer: SettableViewer, value: Value): void
   /** The interface applies it. A plain viewer never does. */
   byInterface?: true
