@@ -82,7 +82,7 @@ export class Drawings implements ModelKind {
     const size = model.getBoundingBox() as Box3
     if (size.equals(box)) return
     box.copy(size)
-    this.engine.renewFileView()
+    this.engine.fileView.renew()
   }
 
   /** Shows what lies behind the drawing, if nothing else settles that. */

@@ -93,7 +93,7 @@ export class EngineModels {
     engine.ground.forgetBatches()
     const left = engine.modelQueue().getModels()
     engine.model = mainModel(left) ?? null
-    if (!engine.model) engine.forgetExplodeScale()
+    if (!engine.model) engine.exploding.scale = 0
     kind.leave(
       model,
       left.filter((other) => engine.kindOf(other) === kind),

@@ -11,6 +11,7 @@ import type { RenderScene } from '../scene/RenderScene'
 import type { CanvasPoint, ViewportPoint } from '../shared/screenSpaces'
 import type { ToolEngine } from '../tools/host'
 import type { KeyFrameAnimator } from './animation/KeyFrameAnimator'
+import type { FileView } from './FileView'
 import type { GroundEffects } from './GroundEffects'
 import type { HitRecord } from './Picking'
 import type { SheetPoint } from './sheetsInSpace'
@@ -62,8 +63,8 @@ export interface ExtensionEngine extends ToolEngine {
   sheetsAt(point: ViewportPoint, hit?: HitRecord | null): SheetPoint[]
   /** For tools that mark by themselves what lies under the pointer. */
   disableRollover(disabled: boolean): void
-  /** The camera stands where the model was opened, and goes nowhere else. */
-  isFileViewShown(): boolean
+  /** Whether the camera stands where the model was opened. */
+  readonly fileView: Pick<FileView, 'isShown'>
 
   // --- Cuts -------------------------------------------------------------------------------------------------
 

@@ -409,7 +409,7 @@ export class FrameLoop {
     engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height })
     const { navigation } = engine.api
     // By now the panels have found their new places, too.
-    const isRenewed = engine.renewFileView() || navigation.renewFit()
+    const isRenewed = engine.fileView.renew() || navigation.renewFit()
     if (!isRenewed && navigation.getIs2D()) navigation.keepScale(height / heightBefore)
     // No hand has moved it: an animation plays on.
     navigation.updateCamera()

@@ -78,6 +78,8 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   readonly visibilityManager: MultiModelVisibilityManager
   readonly ground: GroundEffects
   readonly picking = new Picking(this)
+  readonly fileView = new FileView(this)
+  readonly exploding: Exploding
   private readonly buildings = new Buildings(this)
   private readonly drawings = new Drawings(this)
   readonly loop = new FrameLoop(this)
@@ -109,8 +111,6 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   private readonly materials: MaterialManager
   private context: ViewContext
   private readonly fpsTimer: ReturnType<typeof setInterval>
-  private readonly fileView = new FileView(this)
-  private readonly exploding: Exploding
   private readonly up = new Vector3(0, 1, 0)
 
   constructor(
@@ -361,14 +361,6 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     this.fileView.show(model, skipTransition || this.drawings.isGrowing(model))
   }
 
-  renewFileView(): boolean {
-    return this.fileView.renew()
-  }
-
-  isFileViewShown(): boolean {
-    return this.fileView.isShown()
-  }
-
   /** Fits a part of a drawing: its lowest x and y, then its highest. */
   setViewFromViewBox(
     model: RenderModel,
@@ -497,10 +489,6 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   getExplodeScale(): number {
     return this.exploding.scale
-  }
-
-  forgetExplodeScale(): void {
-    this.exploding.scale = 0
   }
 
   // --- Pictures to keep -------------------------------------------------------------------------------------

@@ -41,5 +41,5 @@ export function markWhole({ engine }: Viewer3D, node: number, on: boolean): void
 export function showBesidePanels(viewer: Viewer3D): void {
   const { left, right, top, bottom } = viewer.navigation.freePart() ?? WHOLE_VIEW
   const isCovered = (right - left) * (bottom - top) < BESIDE_TOOLBAR
-  if (isCovered && viewer.engine.isFileViewShown()) viewer.fitToView()
+  if (isCovered && viewer.engine.fileView.isShown()) viewer.fitToView()
 }
