@@ -51,11 +51,15 @@ export interface ExtensionEngine extends ToolEngine {
 
   // --- Places on the screen ---------------------------------------------------------------------------------
 
+  /** The point of the view under a canvas pixel. */
   clientToViewport(x: number, y: number): ViewportPoint
+  /** The canvas pixel of a point of the view. */
   viewportToClient(x: number, y: number): CanvasPoint
   /** The line of sight through a point. */
   viewportToRay(point: ViewportPoint, ray?: Ray): Ray
+  /** The nearest thing on a ray. */
   rayIntersect(ray: Ray): HitRecord | null
+  /** What is seen at a point. A line is hit from so many pixels beside it. */
   hitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean, pixels?: number): HitRecord | null
   /** The very part of a building under the point, with the face that was hit. */
   snappingHitTestViewport(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null
@@ -109,15 +113,19 @@ export interface ExtensionEngine extends ToolEngine {
 
   // --- Looks that no setting has ----------------------------------------------------------------------------
 
-  /** Channels from 0 to 1. */
+  /** The background: channels from 0 to 1. */
   readonly clearColorTop: Vector3
   readonly clearColorBottom: Vector3
+  /** The light in use, with the background that belongs to it. */
   lightPresetRow(): LightPreset
   /** The lamp of a preset that has one. */
   readonly dir_light1: { intensity: number } | null | undefined
+  /** What is drawn on the ground beneath a building. */
   readonly ground: Pick<GroundEffects, 'hasReflection' | 'hasShadow'>
+  /** As a drawing in few colours, with outlines. */
   toggleCelShading(on: boolean): void
+  /** How bright colours are fitted to the screen. */
   setTonemapMethod(method: Lighting['toneMap']): void
-  /** log2 */
+  /** The exposure, as log2. */
   setTonemapExposureBias(bias: number): void
 }

@@ -62,8 +62,8 @@ const FPS_REPORT = 30_000
 
 /**
  * The engine behind the public viewer: scene, camera, lights and pictures. Its work stands in the modules beside it,
- * and in its two bases how the picture looks and what lies where; tools, panels and extensions reach it as the
- * viewer's `impl`.
+ * and in its two bases how the picture looks and what lies where. What tools may touch of it stands in `tools/host.ts`,
+ * what extensions and panels may, in `ExtensionEngine.ts`.
  */
 export class Viewer3DImpl extends AppearanceOperations implements SceneHost, MaterialHost, ExtensionEngine {
   readonly camera: UnifiedCamera
