@@ -12,7 +12,7 @@ import {
   toStored,
 } from './question'
 
-const MOBILE = /^1[34578]\d{9}$/
+const MOBILE = /^1[3-9]\d{9}$/
 const PASSWORD = /^\w{6,20}$/
 
 export const login: Handler = (question) => {

@@ -20,7 +20,8 @@ async function addUser(onOtherPhone = false) {
   return members[0]
 }
 
-const freshNumber = () => `138${String(Date.now()).slice(-8)}`
+/** Of a range that is younger than most. */
+const freshNumber = () => `166${String(Date.now()).slice(-8)}`
 
 test('without a session the app opens the login page; a login lasts', async () => {
   const phone = await openPhone()
