@@ -42,7 +42,7 @@ export default defineConfig({
     license: { fileName: 'licenses.md' },
     target: BROWSERS,
     // The viewer, which only the model page fetches.
-    chunkSizeWarningLimit: 800,
+    chunkSizeWarningLimit: 850,
     rolldownOptions: {
       input: pages,
       // One file for what many pages use. On a slow network each request costs more than what is in it.
