@@ -31,7 +31,7 @@ const LATEST = 120_000
 /** Milliseconds from `unclearFrom` until the user has to decide: a server that begins anew is back by then. */
 const PATIENCE = 60_000
 
-export const UNCLEAR = '无法确认是否提交成功，请先核实，再决定是否重新提交'
+export const UNCLEAR = '无法确认是否已提交，请核实后再重新提交'
 
 /** Asks until it is certain whether the server has carried out the change, or that it won't tell. */
 export async function findOut(sent: Sent, look: Look): Promise<Finding> {
