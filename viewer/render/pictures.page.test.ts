@@ -413,6 +413,20 @@ describe.each(CONTEXTS)('%s', (kind) => {
     },
   )
 
+  test('the corner of a room is no darker where it leaves the picture', () => {
+    const picture = new Picture(kind, { sao: true })
+    const plate = (x: number, y: number, width: number, height: number) => ({
+      matrix: new Matrix4().makeTranslation(x, y, 0).scale(new Vector3(width, height, 40)),
+    })
+    picture.add([plate(0, 1.5, 9, 1), plate(1.5, 0, 1, 9)], () => glow(0xffffff))
+    picture.begin()
+    picture.drawPhase(RENDER_NORMAL)
+    const shown = picture.shown()
+    const along = (from: number, to: number) =>
+      Math.min(...Array.from({ length: to - from }, (_, i) => shown[(from + i) * SIZE + from + i][1]))
+    expect(along(80, SIZE)).toBeGreaterThan(along(60, 80) - 10)
+  })
+
   test.each(['occlusion', 'lines'])('half floats leave no %s on a slanted wall', (effect) => {
     vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android')
     const picture = new Picture(kind, { sao: true })

@@ -60,9 +60,11 @@ float sampleAO(
   // surface, which would then hide itself.
   float step = exp2(level);
   float scale = 1.0 / step;
-  // Beyond the edge of the picture nothing is known, and the last texel lies on a slanted surface only in its own place.
   vec2 texels = floor((size + 0.5) * scale);
-  vec2 texel = clamp(floor(at * scale + 0.5), vec2(0.0), texels - 1.0);
+  vec2 texel = floor(at * scale + 0.5);
+  // Beyond the edge of the picture nothing is known. With the last texel in its place, most taps beside a close corner
+  // of a room would find the same near spot, and make it black.
+  if (texel != clamp(texel, vec2(0.0), texels - 1.0)) return 0.0;
   float z = depthAt((texel + 0.5) / texels, level);
   vec3 toTap = reconstructCSPosition(texel * step + 0.5, z) - center;
   float squared = dot(toTap, toTap);
