@@ -125,8 +125,16 @@ test('two users look at a house together, talk, and lose their connection', {
   await say(ann, bob, '<b>墙</b>')
   await say(bob, ann, '好')
   await bob.locator('.collabPanel .dockingPanelTitle').tap()
-  await expect.poll(async () => (await bob.locator('.collabPanel').boundingBox())?.height).toBe(40)
+  const heightOfPanel = async () => (await bob.locator('.collabPanel').boundingBox())?.height
+  await expect.poll(heightOfPanel).toBe(40)
   await bob.locator('.collabPanel .dockingPanelTitle').tap()
+  // On its side, too, the cross only makes room.
+  await bob.setViewportSize({ width: 780, height: 390 })
+  await expect.poll(heightOfPanel).toBeGreaterThan(200)
+  await bob.locator('.collabPanel > .dockingPanelClose').tap()
+  await expect.poll(heightOfPanel).toBe(40)
+  await bob.locator('.collabPanel .dockingPanelTitle').tap()
+  await bob.setViewportSize(phone.viewport)
   await inViewer(bob, (viewer) => {
     viewer.hide(55)
     viewer.setCutPlanes([{ x: 0, y: 0, z: 1, w: -3 }])

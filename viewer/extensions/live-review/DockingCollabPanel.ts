@@ -147,16 +147,20 @@ export class DockingCollabPanel extends DockingPanel {
 
   /** On a phone it would cover half of the building. */
   override onTitleClick(): void {
-    if (this.isSheet()) this.container.classList.toggle('folded')
+    if (this.canFold()) this.container.classList.toggle('folded')
   }
 
   /** There the cross makes room first, and only that of the folded panel ends the review. */
   override initializeCloseHandler(closer: HTMLElement): void {
     this.addEventListener(closer, 'click', () => {
       const { classList } = this.container
-      if (this.isSheet() && !classList.contains('folded')) classList.add('folded')
+      if (this.canFold() && !classList.contains('folded')) classList.add('folded')
       else this.setVisible(false)
     })
+  }
+
+  private canFold(): boolean {
+    return this.isSheet() || this.isColumn()
   }
 
   // --- Users --------------------------------------------------------------------------------------------------
