@@ -95,7 +95,7 @@ export async function openTab(phone: Page, name: string): Promise<void> {
 }
 
 /** In milliseconds. The app takes a quicker tap for the second half of a double one, where it hits the same place. */
-const READING = 200
+export const READING = 200
 
 /** Waits for an alert or a question with this text and taps one of its buttons. */
 export async function answer(phone: Page, text: string, button = '确认'): Promise<void> {
