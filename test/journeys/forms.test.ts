@@ -137,6 +137,19 @@ test("a task's end is looked for from its start on", async () => {
   expect(await phone.getByRole('button', { name: new RegExp(`^${nextYear}-`) }).count()).toBe(2)
 })
 
+test('a picker that a dead line holds back is told, and opens when the line is back', async () => {
+  const { phone } = await phoneOfMember()
+  const picker = '**/pickMoment-*.js'
+  await phone.route(picker, (route) => route.abort())
+  await phone.goto('/view/addCapital.html')
+  const day = phone.getByRole('button', { name: '选择日期' })
+  await day.tap()
+  await phone.getByText('网络连接失败').waitFor()
+  await phone.unroute(picker)
+  await day.tap()
+  await phone.locator('.van-picker').waitFor()
+})
+
 test('a change that did not reach the server can be saved again', async () => {
   const { phone, projectno } = await phoneOfMember({ tasks: [{ title: '放线', content: '轴线' }] })
   await phone.goto('/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0')

@@ -15,6 +15,11 @@ export const { run: tellMissingPart } = oneAtATime(async () => {
   }
 })
 
+/** For such a part: nothing when it can't be had. The user has been told by then. */
+export function latePart<Part>(coming: Promise<Part>): Promise<Part | undefined> {
+  return coming.catch(() => undefined)
+}
+
 /** Each build has other names for its scripts. */
 async function isReplaced(): Promise<boolean> {
   const [{ src }] = document.scripts
