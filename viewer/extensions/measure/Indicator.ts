@@ -3,6 +3,7 @@ import type { Viewer3D } from '../../core/Viewer3D'
 import { type Matrix4, Vector3 } from '../../foundation/three'
 import { CAMERA_CHANGE_EVENT, VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
 import { AXIS_COLORS } from '../shared/overlayPaint'
+import type { Snap } from './BuildingSnaps'
 import { drawMark, pointOfSector } from './drawMark'
 import { Labels } from './Labels'
 import { legsOf } from './legs'
@@ -51,7 +52,7 @@ export class Indicator {
   activate(): void {
     if (this.marks) return
     const { viewer, own, labels } = this
-    const kit = new MarkKit()
+    const kit = new MarkKit(viewer, own)
     const make = () => new Marks(viewer, kit)
     const marks = { first: make(), second: make(), result: make() }
     this.marks = marks
@@ -74,15 +75,16 @@ export class Indicator {
   }
 
   /** Only a pick that has been made has a label. */
-  showPick(side: Side, { kind, geometry, at }: Pick, isMade: boolean): void {
+  showPick(side: Side, { kind, geometry, at, part }: Snap, isMade: boolean): void {
     const marks = this.marks?.[side]
     if (!marks) return
     if (this.picked[side] !== geometry) {
       this.picked[side] = geometry
       marks.empty()
-      if (geometry instanceof Vector3) marks.addBall(geometry, PICK, CORNER)
-      else if (isFace(kind)) marks.addSurface(geometry.vertices, PICK)
-      else marks.addPieces(geometry.vertices, PICK, EDGE)
+      const look = { ...PICK, isCut: part !== undefined }
+      if (geometry instanceof Vector3) marks.addBall(geometry, look, CORNER)
+      else if (isFace(kind)) marks.addSurface(geometry.vertices, look)
+      else marks.addPieces(geometry.vertices, look, EDGE)
     }
     if (!isMade) return
     this.labels.show(side, geometry instanceof Vector3 ? geometry : at)

@@ -1,3 +1,4 @@
+import type { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
 import {
   BufferGeometry,
@@ -10,15 +11,19 @@ import {
   type Object3D,
   SphereGeometry,
   Vector3,
+  type Vector4,
 } from '../../foundation/three'
 import { BasicMaterial } from '../../render/BasicMaterial'
 import { DashedLineMaterial } from '../../render/LineMaterial'
+import { CUTPLANES_CHANGE_EVENT } from '../../shared/eventNames'
 import { OVER_ALL, overlayColor } from '../shared/overlayPaint'
 import { screenScale } from '../shared/screenScale'
 
 export interface Look {
   color: number
   opacity: number
+  /** For what belongs to a building: where that is cut, only what is left of it is marked. */
+  isCut?: boolean
 }
 
 const Y = new Vector3(0, 1, 0)
@@ -34,12 +39,22 @@ export class MarkKit {
     .geometry
   private readonly paints = new Map<string, BasicMaterial>()
   private readonly dashes = new Map<string, DashedLineMaterial>()
+  private readonly cuts: Vector4[] = []
 
-  paint({ color, opacity }: Look): BasicMaterial {
-    const key = `${color} ${opacity}`
+  constructor(viewer: Viewer3D, own: Belongings) {
+    const followCuts = () => {
+      this.cuts.splice(0, this.cuts.length, ...viewer.engine.getCutPlanes())
+    }
+    followCuts()
+    own.listen(CUTPLANES_CHANGE_EVENT, followCuts)
+  }
+
+  paint({ color, opacity, isCut = false }: Look): BasicMaterial {
+    const key = `${color} ${opacity} ${isCut}`
     const known = this.paints.get(key)
     if (known) return known
     const made = new BasicMaterial({ ...OVER_ALL, color: overlayColor(color), opacity, side: DoubleSide })
+    if (isCut) made.cutplanes = this.cuts
     this.paints.set(key, made)
     return made
   }

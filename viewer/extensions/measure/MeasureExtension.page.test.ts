@@ -142,6 +142,26 @@ test('marks go with what was measured, and come back with it', async () => {
   }
 })
 
+test('of a face that is cut, only what is left is marked', async () => {
+  const { x, y } = viewer.impl.worldToClient(inBlock(2, 1.5, 2))
+  const above = viewer.impl.worldToClient(inBlock(2, 1.5, 3.5))
+  const isMarked = async () => {
+    await settled(viewer)
+    const picture = await createImageBitmap(await (await fetch(viewer.getScreenShot() as string)).blob())
+    const pen = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D
+    const scale = picture.width / viewer.canvas.clientWidth
+    pen.drawImage(picture, -Math.round(above.x * scale), -Math.round(above.y * scale))
+    const [red, , blue] = pen.getImageData(0, 0, 1, 1).data
+    return blue - red > 50
+  }
+  await click([x, y])
+  expect(await isMarked()).toBe(true)
+  viewer.setCutPlanes([{ x: 0, y: 0, z: 1, w: -inBlock(0, 0, 3).z }])
+  expect(await isMarked()).toBe(false)
+  viewer.setCutPlanes()
+  measuring.setActive(false)
+})
+
 test('what each input does', async () => {
   const tool = viewer.toolController.getTool('measure') as unknown as {
     getFirstGeometry(): { type: number | null }

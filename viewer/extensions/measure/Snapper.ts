@@ -74,7 +74,7 @@ export class Snapper implements Tool {
     if (this.active) return
     this.active = true
     this.isDragging = false
-    const kit = new MarkKit()
+    const kit = new MarkKit(this.viewer, this.own)
     const marks = new Marks(this.viewer, kit)
     this.marks = marks
     this.own.overlay(OVERLAY)
@@ -265,10 +265,11 @@ export class Snapper implements Tool {
     if (snap && snap.geometry === this.shown) return
     this.clearOverlay()
     if (!snap || !this.marks) return
-    const { kind, geometry } = snap
+    const { kind, geometry, part } = snap
     this.shown = geometry
-    if (geometry instanceof Vector3) this.marks.addBall(geometry, GREEN, CORNER)
-    else if (isFace(kind)) this.marks.addSurface(geometry.vertices, GREEN)
-    else this.marks.addPieces(geometry.vertices, GREEN, EDGE)
+    const look = { ...GREEN, isCut: part !== undefined }
+    if (geometry instanceof Vector3) this.marks.addBall(geometry, look, CORNER)
+    else if (isFace(kind)) this.marks.addSurface(geometry.vertices, look)
+    else this.marks.addPieces(geometry.vertices, look, EDGE)
   }
 }
