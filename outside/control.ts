@@ -20,7 +20,7 @@ export interface Disturbance {
   name: string
   /** Only requests with these fields, such as one project's: tests share the servers. */
   fields?: Record<string, string>
-  /** How many requests; without it all that follow. */
+  /** How many requests; by default the next one. */
   times?: number
   /** Milliseconds before anything happens. */
   delay?: number
