@@ -26,12 +26,10 @@ function watchGpu({ impl }: Viewer3D): () => number {
   return () => calls
 }
 
-/** As long as that takes on a device that draws sixty pictures a second, however busy this one is. */
+/** The frame in which it ends may still draw. */
 async function halfASecond(): Promise<void> {
-  const end = performance.now() + 500
-  for (let frames = 0; frames < 30 || performance.now() < end; frames++) {
-    await new Promise(requestAnimationFrame)
-  }
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  await new Promise(requestAnimationFrame)
 }
 
 test('a picture to keep is whole, however little a device draws at once', async () => {

@@ -3,6 +3,8 @@ import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** Milliseconds without a change after which the view counts as resting. */
 const RESTS = 150
+/** And after which nothing is drawn any more, the battery's sake. A slow device has a part of the pictures by then. */
+const ENDS = 480
 /** Milliseconds for a picture above which all the others would keep the device busy for too long. */
 const TOO_SLOW = 2000
 
@@ -31,7 +33,8 @@ export class Refinement {
 
   /** Answers whether it is at work: then the picture is to be shown, or the GPU would fall behind unnoticed. */
   goOn(timeStamp: number, triangles: number): boolean {
-    return timeStamp >= this.lastChange + RESTS && this.drawSome(triangles)
+    const calm = timeStamp - this.lastChange
+    return calm >= RESTS && calm < ENDS && this.drawSome(triangles)
   }
 
   /** For a picture that somebody keeps: it is to look the same on every device. */
