@@ -139,7 +139,11 @@ test.each([
   await phone.goto('/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6')
   const card = phone.locator('a.card').filter({ hasText: '第26项。' })
   await card.waitFor()
-  await phone.locator('main').evaluate((list) => list.scrollTo(0, 300))
+  const scroll = () => phone.locator('main').evaluate((list) => list.scrollTo(0, 300))
+  await scroll()
+  // The next rows come now. Without them there is nothing to scroll by.
+  await phone.getByText('第20项。').waitFor()
+  await scroll()
   const place = async () => Math.round((await card.boundingBox())?.y ?? 0)
   const before = await place()
 
