@@ -15,7 +15,7 @@ const IN_BROWSERS = {
   expect: { poll: { timeout: 10_000 } },
   setupFiles: 'test/patience.ts',
   sequence: { groupOrder: 1 },
-  maxWorkers: 5,
+  maxWorkers: 4,
 }
 
 const IN_PAGE = '**/*.page.test.ts'
