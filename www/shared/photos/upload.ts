@@ -2,6 +2,7 @@ import { randomHex } from '../runtime/deviceId'
 import { runtime } from '../runtime/runtime'
 import { addUrl } from '../settings'
 import { loadStamp } from './loadTime'
+import { storedPhotos } from './storedPhotos'
 
 /** An upload has failed when nothing has moved for so many milliseconds. On a slow line it may take minutes. */
 const PATIENCE = 30_000
@@ -55,14 +56,11 @@ function compress(photo: File, quality: number, name: string): Promise<File> {
   })
 }
 
-/** Answers what the server has stored: it says so in one text, with a comma between two photos. */
+/** Answers what the server has stored. */
 async function send(path: string, form: FormData, tell: Tell): Promise<string[]> {
   const reply = await runtime.upload(addUrl + path, form, PATIENCE, tell).catch(() => undefined)
   if (!reply || reply.status >= 500) throw new NoAnswer('图片上传失败')
-  const stored = reply.text
-    .split(',')
-    .map((address) => address.trim())
-    .filter(Boolean)
+  const stored = storedPhotos(reply.text)
   if (reply.status !== 200 || stored.length === 0 || !stored.every(isStored)) throw new Error('图片上传失败')
   return stored
 }
