@@ -1,7 +1,6 @@
 import { callPage } from '../foundation/callPage'
 import type { FileLoaderClass, LoadErrorCallback } from '../foundation/FileLoader'
 import { FileLoaderManager } from '../foundation/FileLoaderManager'
-import { tellConsole } from '../foundation/tellConsole'
 import type { LoadOptions } from '../loading/LoadOptions'
 import type { RenderModel } from '../scene/RenderModel'
 import { ErrorCodes } from '../shared/errorCodes'
@@ -36,11 +35,10 @@ export class ModelOpener {
   /** Answers whether the load has started. An error may also follow a success: then the model has holes. */
   open(
     url: string,
-    options?: ModelLoadOptions | null,
-    onSuccess?: () => void,
-    onError?: LoadErrorCallback | null,
+    options: ModelLoadOptions | null | undefined,
+    onSuccess: (() => void) | undefined,
+    tell: LoadErrorCallback,
   ): boolean {
-    const tell = onError ?? tellConsole(url)
     const LoaderClass = options?.fileLoader ?? FileLoaderManager.getFileLoaderForExtension(fileExtension(url))
     if (!LoaderClass) {
       this.viewer.showSpinner(false)

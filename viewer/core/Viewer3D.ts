@@ -326,8 +326,8 @@ export class Viewer3D extends ViewOperations {
     onSuccess?: () => void,
     onError?: LoadErrorCallback | null,
   ): boolean {
-    if (this.impl) return this.opener.open(url, options, onSuccess, onError)
     const tell = onError ?? tellConsole(url)
+    if (this.impl) return this.opener.open(url, options, onSuccess, tell)
     tell(ErrorCodes.UNKNOWN_FAILURE, 'The viewer has not started, or it has ended.')
     return false
   }

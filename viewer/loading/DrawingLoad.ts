@@ -1,7 +1,7 @@
 import { fetchSettings, recordAsset } from '../foundation/pageRequests'
 import { stderr } from '../foundation/stderr'
 import { Matrix4 } from '../foundation/three'
-import type { DrawingData } from '../scene/DrawingData'
+import { type DrawingData, drawingOf } from '../scene/DrawingData'
 import { meshToGeometry } from '../scene/meshToGeometry'
 import type { RenderModel } from '../scene/RenderModel'
 import type { DrawingMesh, Q2D } from '../shared/drawing'
@@ -105,7 +105,7 @@ export class DrawingLoad extends ModelLoad {
   }
 
   protected override equip(model: RenderModel) {
-    return { layers: (model.getData() as DrawingData).layerCount }
+    return { layers: drawingOf(model).layerCount }
   }
 
   private takeWhole({ q2d, damaged }: Q2DResultMessage): void {
@@ -129,7 +129,7 @@ export class DrawingLoad extends ModelLoad {
   private takePortion(portion: DrawingPortion): void {
     const { model, host } = this
     if (!model) return
-    const data = model.getData() as DrawingData
+    const data = drawingOf(model)
     data.bbox.copy(placedBox(portion.bbox, data.placement))
     const hasNewBackground = data.bgColor !== portion.bgColor
     data.bgColor = portion.bgColor
@@ -159,7 +159,7 @@ export class DrawingLoad extends ModelLoad {
   /** Mesh i of the drawing becomes fragment i of the model. */
   private takeMesh(model: RenderModel, mesh: DrawingMesh, fragId: number): void {
     const { host } = this
-    const { fragments, modelScale, placement } = model.getData() as DrawingData
+    const { fragments, modelScale, placement } = drawingOf(model)
     fragments.fragId2dbId[fragId] = mesh.dbIds
     for (const dbId of mesh.dbIds) {
       const known = fragments.dbId2fragId.get(dbId)
@@ -196,7 +196,7 @@ export class DrawingLoad extends ModelLoad {
       return
     }
     this.failure ??= failure
-    const data = this.model.getData() as DrawingData
+    const data = drawingOf(this.model)
     data.maxObjectNumber = largestId(data)
     this.complete()
   }
@@ -205,7 +205,7 @@ export class DrawingLoad extends ModelLoad {
     this.endWorkers()
     const { model } = this
     if (!model || this.isReleased) return
-    if (isEmpty(model.getData() as DrawingData)) this.failure ??= EMPTY
+    if (isEmpty(drawingOf(model))) this.failure ??= EMPTY
     this.finish(model)
     this.tellEnd(model)
   }

@@ -21,7 +21,7 @@ export function addToolPanel(viewer: Viewer3D, panel: DockingPanel, button?: Too
   return () => own.release()
 }
 
-export function panelSwitch(panel: DockingPanel): Switch {
+function panelSwitch(panel: DockingPanel): Switch {
   return {
     isOn: () => panel.isVisible(),
     turn: (on) => panel.setVisible(on),
