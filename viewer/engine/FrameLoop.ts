@@ -231,12 +231,12 @@ export class FrameLoop {
   completePicture(): void {
     if (!this.hasShownModel || this.isTicking) return
     const { budget, refinement } = this
-    const { isWorthwhile } = refinement
+    const { pictureTime } = refinement
     for (let i = 0; i < MOST_FRAMES && this.lacksSomething(); i++) this.drawFrame(this.lastTimeStamp, false)
     // Frames without a pause between them don't tell what the device can take.
     budget.rest(this.lastTimeStamp)
-    refinement.isWorthwhile = isWorthwhile
-    if (this.pass.isDone && this.kind === 'resting') this.refinement.finish()
+    refinement.pictureTime = pictureTime
+    if (this.pass.isDone && this.kind === 'resting') refinement.finish()
   }
 
   /** The next frames complete the picture without holding up the page. A view that goes on moving is not waited for. */
@@ -344,7 +344,7 @@ export class FrameLoop {
       this.reportProgress(frame, 100 * engine.modelQueue().getRenderProgress())
       return
     }
-    this.refinement.pictureTook(frame.timeStamp - this.begun)
+    this.refinement.pictureTime = frame.timeStamp - this.begun
     // What came before the last parts of the model may be painted over.
     this.newAfter.forget()
     frame.shows = frame.moved && engine.skipAOWhenMoving ? 'without occlusion' : 'with occlusion'

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { loadSample, openViewer, refinePictures, settled } from '../../test/fixtures/pageViewer'
 import type { Viewer3D } from '../core/Viewer3D'
+import { Refinement } from './Refinement'
 
 let viewer: Viewer3D
 
@@ -83,4 +84,21 @@ test('half a second after the last movement no call reaches the GPU', async () =
   turn()
   await halfASecond()
   expect(calls()).toBeGreaterThan(0)
+})
+
+test('a picture is begun only when there is time for it, and then it is finished', async () => {
+  viewer = openViewer()
+  await loadSample(viewer, 'house')
+  await settled(viewer)
+  refinePictures(true)
+  const refinement = new Refinement(viewer.impl)
+  const queue = viewer.impl.modelQueue()
+  refinement.pictureTime = 200
+  refinement.pause(0)
+  expect(refinement.goOn(300, 1)).toBe(false)
+  expect(refinement.goOn(200, 1)).toBe(true)
+  expect(queue.isDone()).toBe(false)
+  for (let time = 500; time < 5000 && !queue.isDone(); time += 16) refinement.goOn(time, 1)
+  expect(queue.isDone()).toBe(true)
+  expect(refinement.goOn(5000, 1)).toBe(false)
 })

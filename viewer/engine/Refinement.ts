@@ -3,7 +3,7 @@ import type { Viewer3DImpl } from './Viewer3DImpl'
 
 /** Milliseconds without a change after which the view counts as resting. */
 const RESTS = 150
-/** And after which nothing is drawn any more, the battery's sake. A slow device has a part of the pictures by then. */
+/** And before which all of it has to be drawn, for the battery's sake. A slow device has a part of the pictures by then. */
 const ENDS = 480
 /** Milliseconds for a picture above which all the others would keep the device busy for too long. */
 const TOO_SLOW = 2000
@@ -14,8 +14,11 @@ const TOO_SLOW = 2000
  */
 export class Refinement {
   private readonly pass: ModelPass
-  isWorthwhile = false
+  /** Milliseconds that the last whole picture took. */
+  pictureTime = Infinity
   private lastChange = 0
+  /** A picture that is begun is finished, or the model's queue would stay in the middle of it. */
+  private isBegun = false
 
   constructor(private readonly engine: Viewer3DImpl) {
     this.pass = new ModelPass(engine)
@@ -24,17 +27,14 @@ export class Refinement {
   /** The picture has something new. */
   pause(timeStamp: number): void {
     this.lastChange = timeStamp
-  }
-
-  /** The picture is whole, after so many milliseconds. */
-  pictureTook(time: number): void {
-    this.isWorthwhile = time < TOO_SLOW
+    this.isBegun = false
   }
 
   /** Answers whether it is at work: then the picture is to be shown, or the GPU would fall behind unnoticed. */
   goOn(timeStamp: number, triangles: number): boolean {
     const calm = timeStamp - this.lastChange
-    return calm >= RESTS && calm < ENDS && this.drawSome(triangles)
+    const hasTime = this.isBegun || calm + this.pictureTime < ENDS
+    return calm >= RESTS && hasTime && this.drawSome(triangles)
   }
 
   /** For a picture that somebody keeps: it is to look the same on every device. */
@@ -44,7 +44,7 @@ export class Refinement {
 
   private drawSome(triangles: number): boolean {
     const { engine } = this
-    if (engine.isLoading || !engine.ground.isSettled() || !this.isWorthwhile) return false
+    if (engine.isLoading || !engine.ground.isSettled() || this.pictureTime >= TOO_SLOW) return false
     return engine.renderer().refine((isNew) => this.drawAgain(isNew, triangles))
   }
 
@@ -58,6 +58,7 @@ export class Refinement {
       pass.begin(false)
     }
     pass.drawSome(triangles)
+    this.isBegun = !pass.isDone
     if (pass.isDone) context.renderScenePart(engine.sceneAfter, true, true, false)
     return pass.isDone
   }
