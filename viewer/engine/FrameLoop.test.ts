@@ -251,7 +251,7 @@ test('an animation may end the viewer', () => {
 test('the shadow stays until the next one is done, which takes several pictures, also while parts move', () => {
   const { engine, calls, frame } = engineWithModel()
   const batches = Array.from({ length: 35 }, () => ({}))
-  vi.spyOn(engine.modelQueue(), 'getGeomScenes').mockReturnValue(batches as never)
+  vi.spyOn(engine.modelQueue(), 'batchesOfBuildings').mockReturnValue(batches as never)
   const steps = new Set(['clear', 'postprocess', 'renderShadow', 'composeFinalFrame'])
   const shadowSteps = (moves: boolean) => {
     if (moves) engine.sceneUpdated(true)

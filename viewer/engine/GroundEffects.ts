@@ -55,7 +55,7 @@ function changeStyle(current: Style, { color, alpha }: Style): boolean {
   return isNewColor || isNewAlpha
 }
 
-/** The shadow and the mirror image of the model on the ground. Both are drawn little by little. */
+/** The shadows and the mirror images of the buildings on the ground. Both are drawn little by little. */
 export class GroundEffects {
   readonly shadow: GroundShadow
   private reflection: GroundReflection | undefined
@@ -148,7 +148,7 @@ export class GroundEffects {
     const queue = engine.modelQueue()
     if (!this.isShadowOn || !this.hasGround()) return false
     if (colorCleared) this.shadowRendered = false
-    const isOther = this.shadowDrawing.batches !== queue.getGeomScenes()
+    const isOther = this.shadowDrawing.batches !== queue.batchesOfBuildings()
     const isDue = isOther || (this.isShadowOld && !this.isDrawingShadow)
     if (isDue) this.beginShadow()
     if (shadow.isValid()) this.drawShadow()
@@ -178,7 +178,7 @@ export class GroundEffects {
     this.casters.copy(this.engine.getVisibleBounds())
     if (this.shadowPlace) this.shadow.setTransform(...this.shadowPlace)
     this.shadow.clear()
-    this.shadowDrawing.restart(this.engine.modelQueue().getGeomScenes())
+    this.shadowDrawing.restart(this.engine.modelQueue().batchesOfBuildings())
   }
 
   /** Answers whether the picture has changed after the model was complete. */
@@ -192,7 +192,7 @@ export class GroundEffects {
       reflection.updateCamera(engine.camera)
       // From below the ground nothing is mirrored, and nobody has to wait.
       this.reflectionFinished = reflection.isGroundCulled()
-      this.reflectionDrawing.restart(queue.getGeomScenes())
+      this.reflectionDrawing.restart(queue.batchesOfBuildings())
     }
     if (reflection.isGroundCulled()) return false
 

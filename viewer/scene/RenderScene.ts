@@ -10,6 +10,8 @@ import type { RenderBatch } from './RenderBatch'
 import type { RenderModel } from './RenderModel'
 import type { RayHit } from './VBIntersector'
 
+type Batches = (RenderBatch | undefined)[]
+
 const NO_PACKS: ReadonlySet<number> = new Set()
 
 /**
@@ -24,6 +26,9 @@ export class RenderScene {
   private readonly ray = new PickRay()
   private readonly union = new Box3()
   private done = false
+  /** All in one list, and where they are from. */
+  private batches: Batches = []
+  private batchLists: readonly Batches[] = []
 
   addModel(model: RenderModel): void {
     this.models.push(model)
@@ -138,6 +143,19 @@ export class RenderScene {
     return this.models
   }
 
+  /** What stands on the ground. The same list until a building has other batches. */
+  batchesOfBuildings(): Batches {
+    const lists = this.models.filter((model) => !model.is2d()).map((model) => model.getGeomScenes())
+    const count = lists.reduce((sum, { length }) => sum + length, 0)
+    const isSame =
+      lists.length === this.batchLists.length && lists.every((list, i) => list === this.batchLists[i])
+    if (!isSame || count !== this.batches.length) {
+      this.batchLists = lists
+      this.batches = lists.flat()
+    }
+    return this.batches
+  }
+
   // The main model answers these; without a model there is nothing to tell.
 
   private get main(): RenderModel | undefined {
@@ -160,7 +178,7 @@ export class RenderScene {
     return this.getGeomScenes().length
   }
 
-  getGeomScenes(): (RenderBatch | undefined)[] {
+  getGeomScenes(): Batches {
     return this.main?.getGeomScenes() ?? []
   }
 

@@ -229,6 +229,19 @@ describe('drawing within a budget', () => {
   })
 })
 
+test('all buildings stand on the ground, in a list that stays until one of them has other parts', () => {
+  const scene = new RenderScene()
+  const [first, second] = [0, 5].map((x) => makeModel([{ matrix: boxAt(x, 0, 0) }]))
+  scene.addModel(first.model)
+  scene.addModel(second.model)
+  const batches = scene.batchesOfBuildings()
+  expect(batches).toEqual([first, second].flatMap(({ model }) => model.getGeomScenes()))
+  expect(scene.batchesOfBuildings()).toBe(batches)
+  second.giveBvh()
+  expect(scene.batchesOfBuildings().find(Boolean)).toBe(batches[0])
+  expect(scene.batchesOfBuildings()).not.toContain(batches[1])
+})
+
 test('a ray finds the same part through both iterators as through the boxes alone', () => {
   const parts = Array.from({ length: 300 }, (_, i) => {
     const turn = new Quaternion(random(2), random(2), random(2), random(2)).normalize()
