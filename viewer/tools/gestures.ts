@@ -1,5 +1,6 @@
 import Hammer from 'hammerjs'
 import { MathUtils } from '../foundation/three'
+import { PRESS_TIME, Taps } from './Taps'
 
 /** What fingers on the drawing area do. Positions and ways are in CSS pixels of the page. */
 export interface GestureEvent {
@@ -39,9 +40,6 @@ export interface TouchWatch {
 
 const LASTING = ['drag', 'drag3', 'pan', 'pinch', 'rotate']
 const TWO_FINGER = ['pan', 'pinch', 'rotate']
-const TAPS = 'singletap singletap2 doubletap doubletap2'
-const DOUBLE_TAP_INTERVAL = 300
-const PRESS_TIME = 500
 /** Two fingers pinch when their spread has changed by this share, and twist when they have turned by these degrees. */
 const PINCH = 0.05
 const TWIST = 7
@@ -68,18 +66,20 @@ export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) =
   let pressed = false
 
   const measure = measureWith(manager)
+  const taps = new Taps((type, input) => hand(gestureOf(type, input)), isPinchOrTwist)
   pressOnlyStillFingers(manager)
   manager.on('hammer.input', (input) => {
     measure(input)
+    taps.follow(input)
     if (!pressed || !input.isFinal) return
     pressed = false
     hand(gestureOf('pressup', input))
   })
   manager.on('press', (input) => {
     pressed = true
+    taps.drop()
     hand(gestureOf('press', input))
   })
-  manager.on(TAPS, (input) => hand(gestureOf(input.type, input)))
 
   for (const name of LASTING) {
     manager.on(`${name}start`, (input) => {
@@ -123,6 +123,7 @@ export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) =
       for (const name of TWO_FINGER) manager.remove(name)
     },
     dispose() {
+      taps.dispose()
       manager.destroy()
       element.style.touchAction = ''
     },
@@ -137,36 +138,34 @@ export function watchTaps(element: HTMLElement, hand: (event: GestureEvent) => v
   const manager = new Hammer.Manager(element, {
     inputClass: Hammer.TouchInput as unknown as HammerInput,
     touchAction: 'manipulation',
-    recognizers: [
-      [Hammer.Tap, tap('doubletap', 1, 6, { taps: 2, posThreshold: 30, interval: 400 })],
-      [Hammer.Press, { event: 'press', time: PRESS_TIME }],
-    ],
+    recognizers: [[Hammer.Press, { event: 'press', time: PRESS_TIME }]],
   }) as Manager
   const measure = measureWith(manager)
+  const taps = new Taps((type, input) => {
+    if (type === 'doubletap') hand(gestureOf(type, input))
+  })
   pressOnlyStillFingers(manager)
   let pressed = false
   manager.on('hammer.input', (input) => {
     measure(input)
+    taps.follow(input)
     if (input.isFirst) pressed = false
     // Else the finger, as it goes up, would click what the press has opened below it.
     if (pressed && input.isFinal && input.srcEvent.cancelable) input.srcEvent.preventDefault()
   })
-  manager.on('doubletap press', (input) => {
-    pressed = input.type === 'press'
-    hand(gestureOf(input.type, input))
+  manager.on('press', (input) => {
+    pressed = true
+    taps.drop()
+    hand(gestureOf('press', input))
   })
 }
 
 function recognizeAll(element: HTMLElement): Manager {
-  const manager = new Hammer.Manager(element, {
+  return new Hammer.Manager(element, {
     // Its type says instance where the class is meant.
     inputClass: Hammer.TouchInput as unknown as HammerInput,
     recognizers: [
       [Hammer.Pan, { event: 'drag' }],
-      [Hammer.Tap, tap('doubletap', 1, 6, { taps: 2, posThreshold: 30 })],
-      [Hammer.Tap, tap('doubletap2', 2, 6, { taps: 2, posThreshold: 40 }), 'doubletap'],
-      [Hammer.Tap, tap('singletap2', 2, 3)],
-      [Hammer.Tap, tap('singletap', 1, 6), 'singletap2', 'doubletap'],
       [Hammer.Press, { event: 'press', time: PRESS_TIME }],
       [Hammer.Pan, { event: 'drag3', pointers: 3, threshold: 15 }],
       [Hammer.Pan, { event: 'pan', pointers: 2, threshold: 20 }],
@@ -174,25 +173,6 @@ function recognizeAll(element: HTMLElement): Manager {
       [Hammer.Rotate, { event: 'rotate', threshold: TWIST }],
     ],
   }) as Manager
-  // The library binds both ways, and the double tap would wait for a single one to fail.
-  manager.get('doubletap').dropRequireFailure('singletap')
-  return manager
-}
-
-/** Settings of a tap that may move `slip` pixels. */
-function tap(event: string, pointers: number, slip: number, more: RecognizerOptions = {}): RecognizerOptions {
-  return {
-    event,
-    pointers,
-    interval: DOUBLE_TAP_INTERVAL,
-    ...more,
-    // The library's limits are exclusive.
-    threshold: slip + 0.01,
-    posThreshold: (more.posThreshold ?? 0) + 0.01,
-    // The finger left over from a tap of two is no tap of one.
-    enable: (_tap, input?: HammerInput) =>
-      !input || (input.maxPointers === pointers && !isPinchOrTwist(input)),
-  }
 }
 
 /** Pinches and twists about a still middle are no taps, also where nobody listens for them. */
@@ -243,9 +223,11 @@ function pressOnlyStillFingers(manager: Manager): void {
   press.emit = (input) => {
     // With an input it is about the end of a press.
     if (input) return emit(input)
+    const touch = manager.session
     requestAnimationFrame(() => {
       const { isFinal, distance, pointers } = latest
-      if (isFinal || pointers.length > 1 || distance >= press.options.threshold) return
+      if (isFinal || manager.session !== touch || pointers.length > 1 || distance >= press.options.threshold)
+        return
       press.state = Hammer.STATE_RECOGNIZED
       emit()
     })

@@ -44,6 +44,13 @@ afterEach(async () => {
 
 test.each([
   ['a tap of a finger that rolls', `100,300 | 103,304 | up | ${TAP_SETTLED}`, 'singletap'],
+  ['a tap of a finger that takes its time', `100,300 | wait 400 | up | ${TAP_SETTLED}`, 'singletap'],
+  ['two quick taps at two places', `100,300 | up | 200,300 | up | ${TAP_SETTLED}`, 'singletap singletap'],
+  [
+    'a tap, and a drag from there',
+    '100,300 | up | 100,300 | > 200,300 | up',
+    'singletap dragstart ... dragend',
+  ],
   ['a double tap', `100,300 | up | 110,300 | up | ${TAP_SETTLED}`, 'doubletap'],
   ['a two-finger tap', `${TWO_FINGER_TAP} | ${TAP_SETTLED}`, 'singletap2'],
   [

@@ -20,15 +20,17 @@ builder.addSegment(0, 1.5, 10, 1.5, 0, ...ink, 1, 0, 2)
 builder.addArc(20, 0, -Math.PI / 2, Math.PI / 2, 3, 3, 0, ...ink, 2, 0, 0)
 builder.addSegment(23.2, -2, 23.2, 2, 0, ...ink, 2, 0, 0)
 builder.addArc(40, 0, 0, 2 * Math.PI, 6, 2, TILT, ...ink, 3, 0, 0)
-const mesh = meshToGeometry(builder.toMesh(), true)
-const modelAt = (placement: Matrix4) =>
-  ({
+const model = modelOf(builder)
+
+function modelOf(sheet: VertexBufferBuilder, placement = new Matrix4()): RenderModel {
+  const mesh = meshToGeometry(sheet.toMesh(), true)
+  return {
     getData: () => ({ placement }),
     getUnitString: () => 'm',
     pageToModel() {},
     getFragmentList: () => ({ getCount: () => 1, getGeometry: () => mesh }),
-  }) as unknown as RenderModel
-const model = modelAt(new Matrix4())
+  } as unknown as RenderModel
+}
 
 const onEllipse = (grown: number) =>
   [40 - (2 + grown) * Math.sin(TILT), (2 + grown) * Math.cos(TILT)] as const
@@ -66,9 +68,9 @@ test('a drawing that was placed in the world is measured there', () => {
   placement.setPosition(100, 0, 0)
   const at = (x: number, y: number) => {
     const intersectPoint = new Vector3(x, y, 0).applyMatrix4(placement)
-    return snapInDrawing({ model: modelAt(placement), intersectPoint }, 1, null)
+    return snapInDrawing({ model: modelOf(builder, placement), intersectPoint }, 1, null)
   }
-  const corner = at(9.95, 0)?.geometry as Vector3
+  const corner = at(9.97, 0)?.geometry as Vector3
   expect(corner.distanceTo(new Vector3(100, 100, 0))).toBeLessThan(1e-4)
   const arc = at(22.95, 0.5)?.geometry as SnapGeometry
   expect([arc.center?.distanceTo(new Vector3(100, 200, 0)), arc.radius]).toEqual([expect.closeTo(0, 4), 30])
@@ -90,6 +92,32 @@ test('after a pick in one part of the sheet, no other one counts; 0 is a part to
   expect(snap(5, 1.2)?.viewport).toBe(2)
   expect(snap(5, 1.2, 0)).toBeNull()
   expect(snap(5, 0.2, 0)?.viewport).toBe(0)
+})
+
+test.each([
+  ['on an axis, the end of a dash', [20.5, 1], 1],
+  ['on an axis, its own end', [-0.5, 1], 0],
+  ['on an axis, the corner of a wall beside it', [50, 1], 1],
+  ['between an axis and a corner', [50, 6], 0],
+  ['along a wall, near its corner', [57, 10.5], 0],
+  ['along a wall, away from its corner', [66, 10.5], 1],
+  ['beside an axis, the gap between two dashes', [21, 7], 1],
+  ['the end of a wall before a door', [9.5, 40], 0],
+] as const)('a finger that is %s', (_name, [x, y], kind) => {
+  const sheet = new VertexBufferBuilder()
+  const line = (from: [number, number], to: [number, number], dbId: number) =>
+    sheet.addSegment(...from, ...to, 0, ...ink, dbId, 0, 0)
+  for (let at = 0; at < 100; at += 25) {
+    line([at, 0], [at + 20, 0], 1)
+    line([at + 22, 0], [at + 23, 0], 1)
+  }
+  line([52, 10], [90, 10], 2)
+  line([52, 10], [52, 60], 2)
+  line([-50, 40], [10, 40], 3)
+  line([25, 40], [45, 40], 4)
+  const drawn = modelOf(sheet)
+  const found = snapInDrawing({ model: drawn, intersectPoint: new Vector3(x, y, 0) }, 20, null)
+  expect(found?.kind).toBe(kind)
 })
 
 /** The corner of a column at the origin, with its outline, hatches, a letter over it and the corner of a room below it. */
@@ -117,11 +145,7 @@ function columnOverRoom(): RenderModel {
   }
   area(square(3, -1, 1.5), 0xff000000, 1, LETTER_BORDER)
   area(square(-1, -0.5, 1.5), 0xff000000, 1, LETTER_BORDER)
-  const drawn = meshToGeometry(sheet.toMesh(), true)
-  return {
-    getData: () => ({ placement: new Matrix4() }),
-    getFragmentList: () => ({ getCount: () => 1, getGeometry: () => drawn }),
-  } as unknown as RenderModel
+  return modelOf(sheet)
 }
 
 test('from all around a corner it is that corner, whatever is drawn over, under and beside it', () => {

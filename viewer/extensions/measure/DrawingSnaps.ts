@@ -30,13 +30,16 @@ const SAME = 0.02
 const HIDDEN = 0.1
 /** Sine of the least angle between two lines that make a corner. */
 const BEND = 0.3
+/** Shares of the reach within which a pointer is on a line, and within which it has missed a corner along one. */
+const ON_LINE = 0.15
+const BESIDE = 0.5
 
 const AROUND: readonly Flat[] = [-1, 0, 1].flatMap((x) => [-1, 0, 1].map((y): Flat => [x, y]))
 
 /**
- * Finds what lies nearest to the pointer on a sheet, whichever object it belongs to: a corner, else the end of a line,
- * as hatches have them, else a line or an arc. What lies below an area is not seen, and doesn't count. `vpId`: the only
- * part of the sheet that counts, if any.
+ * Finds what the pointer means on a sheet, whichever object it belongs to: the line or the arc that it is on, else a
+ * corner, else the end of a line, else the nearest line. What lies below an area is not seen, and doesn't count. `vpId`:
+ * the only part of the sheet that counts, if any.
  */
 export function snapInDrawing(
   { model, intersectPoint: at }: HitRecord & { model: RenderModel },
@@ -59,11 +62,19 @@ export function snapInDrawing(
   const isSeen = (place: Flat, stroke: Stroke) =>
     !isHidden(place, shapes, shapes.indexOf(stroke), HIDDEN * reach)
 
-  const corner = nearestCorner(strokes.flatMap(endsOf), pointer, reach, isSeen)
-  if (corner) {
+  const goesOn = (end: End) => {
+    const around = shapesNear(model, end.at, reach, isLayerShown).filter(isStroke)
+    return around.flatMap(endsOf).some((other) => isBehindGap(other, end, reach))
+  }
+
+  const corner = nearestCorner(strokes.flatMap(endsOf), pointer, reach, isSeen, goesOn)
+  const hit = nearestStroke(strokes, pointer, ON_LINE * reach, (place, stroke) => {
+    return isSeen(place, stroke) && !isHatch(stroke, strokes, reach)
+  })
+  if (corner && !(hit && isMeant(hit, corner, pointer, reach))) {
     return { model, at, viewport: corner.stroke.viewport, kind: SNAP_VERTEX, geometry: toWorld(corner.at) }
   }
-  const stroke = nearestStroke(strokes, pointer, reach, isSeen)
+  const stroke = hit ?? nearestStroke(strokes, pointer, reach, isSeen)
   if (!stroke) return null
   const points = pointsAlong(stroke).map(toWorld)
   const vertices = points.slice(1).flatMap((point, i) => [points[i], point])
@@ -100,8 +111,14 @@ function wayBetween([x0, y0]: Flat, [x1, y1]: Flat): Flat {
 
 type IsSeen = (place: Flat, stroke: Stroke) => boolean
 
-/** Where two lines meet at an angle; a single end only where there is no such corner. */
-function nearestCorner(ends: readonly End[], pointer: Flat, reach: number, isSeen: IsSeen): End | undefined {
+/** Where two lines meet at an angle; a single end only where there is no such corner, and none of a dash. */
+function nearestCorner(
+  ends: readonly End[],
+  pointer: Flat,
+  reach: number,
+  isSeen: IsSeen,
+  goesOn: (end: End) => boolean,
+): End | undefined {
   const near = ends
     .map((end) => ({ end, distance: distanceBetween(end.at, pointer) }))
     .filter(({ distance }) => distance < reach)
@@ -113,7 +130,37 @@ function nearestCorner(ends: readonly End[], pointer: Flat, reach: number, isSee
       const isBent = Math.abs(x * end.way[1] - y * end.way[0]) > BEND
       return isBent && distanceBetween(at, end.at) < SAME * reach
     })
-  return near.find(isCorner) ?? near[0]
+  return near.find(isCorner) ?? near.find((end) => !goesOn(end))
+}
+
+/** Whether a dashed line goes on at one end behind the other. */
+function isBehindGap(other: End, { at, way: [x, y], stroke }: End, reach: number): boolean {
+  const [dx, dy] = [at[0] - other.at[0], at[1] - other.at[1]]
+  const gap = dx * x + dy * y
+  const isInLine = Math.abs(dx * y - dy * x) < HIDDEN * reach && other.way[0] * x + other.way[1] * y < -0.95
+  return other.stroke.dbId === stroke.dbId && isInLine && gap > SAME * reach && gap < reach
+}
+
+/** Whoever is on a line means that, unless he may have missed a corner along the very line. */
+function isMeant(hit: Stroke, { at }: End, pointer: Flat, reach: number): boolean {
+  const foot = nearestOn(hit, at)
+  const isOnLine = foot !== null && distanceBetween(foot, at) < (BESIDE / 2) * reach
+  return distanceBetween(at, pointer) > (isOnLine ? BESIDE : ON_LINE) * reach
+}
+
+/** One of three or more side by side, which nobody aims at. */
+function isHatch(stroke: Stroke, strokes: readonly Stroke[], reach: number): boolean {
+  if (stroke.kind !== 'line') return false
+  const [x, y] = wayBetween(stroke.from, stroke.to)
+  const places = new Set<number>()
+  for (const other of strokes) {
+    if (other.kind !== 'line' || other.dbId !== stroke.dbId) continue
+    const way = wayBetween(other.from, other.to)
+    if (Math.abs(x * way[1] - y * way[0]) > SAME) continue
+    const aside = (other.from[0] - stroke.from[0]) * y - (other.from[1] - stroke.from[1]) * x
+    places.add(Math.round(aside / (HIDDEN * reach)))
+  }
+  return places.size > 2
 }
 
 function nearestStroke(

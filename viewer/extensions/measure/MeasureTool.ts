@@ -2,6 +2,7 @@ import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
 import { MODEL_ROOT_LOADED_EVENT, MODEL_UNLOADED_EVENT, RESET_EVENT } from '../../shared/eventNames'
+import { LEFT_BUTTON } from '../../tools/buttons'
 import type { Tool, ToolGestureEvent, ToolMouseEvent } from '../../tools/ToolInterface'
 import { MEASURE } from '../../tools/ToolStack'
 import { isInPlace, type Snap } from './BuildingSnaps'
@@ -36,8 +37,6 @@ export class MeasureTool extends MeasuredPair implements Tool {
   private readonly indicator: Indicator
   private active = false
   private waitsFor: typeof NOTHING | typeof FIRST_PICK | typeof SECOND_PICK = NOTHING
-  /** Where a button went down that may become a click; the way to a click is no movement. */
-  private pressedAt: { x: number; y: number } | null = null
   private isDragging = false
   /** Of the scene, when it was last asked whether the picks are still there. */
   private seenVersion = -1
@@ -276,9 +275,8 @@ export class MeasureTool extends MeasuredPair implements Tool {
 
   // --- Input --------------------------------------------------------------------------------------------------
 
-  handleButtonDown({ canvasX, canvasY }: ToolMouseEvent, button: number): boolean {
+  handleButtonDown(): boolean {
     this.isDragging = true
-    this.pressedAt = button === 0 ? { x: canvasX, y: canvasY } : null
     return false
   }
 
@@ -287,18 +285,14 @@ export class MeasureTool extends MeasuredPair implements Tool {
     return false
   }
 
-  /** Some browsers report a movement after each press. */
   handleMouseMove(event: ToolMouseEvent): boolean {
-    const { pressedAt } = this
-    if (pressedAt && (pressedAt.x !== event.canvasX || pressedAt.y !== event.canvasY)) this.pressedAt = null
     if (this.waitsFor === SECOND_PICK && !this.isDragging) this.preview(event)
     return false
   }
 
   /** No click reaches another tool. */
-  handleSingleClick(): boolean {
-    if (this.pressedAt) this.click()
-    this.pressedAt = null
+  handleSingleClick(_event: ToolMouseEvent, button: number): boolean {
+    if (button === LEFT_BUTTON) this.click()
     return true
   }
 

@@ -176,7 +176,9 @@ export class Snapper implements Tool {
 
   // --- Input --------------------------------------------------------------------------------------------------
 
-  handleButtonDown(): boolean {
+  /** The view may have changed below a pointer that rests. */
+  handleButtonDown(event: ToolMouseEvent): boolean {
+    this.handleMouseMove(event)
     this.isDragging = true
     return false
   }
