@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fault, fieldRules, repeatOf } from './fieldRules'
-import { readAmount, readMobile, readNumber, typedAmount } from './numbers'
+import { readAmount, readMobile, readNumber } from './numbers'
 
 vi.mock('../dialogs/dialogs', () => ({}))
 
@@ -46,19 +46,17 @@ test.each([
   ['1万5', undefined],
   ['约500', undefined],
   ['1.2.3', undefined],
+  ['1.234,50', undefined],
+  ['0,500', undefined],
+  ['12,5万', undefined],
+  ['1a5', undefined],
+  ['1e5', undefined],
+  ['3w', undefined],
+  ['100 200', undefined],
+  ['500①', undefined],
   ['', undefined],
 ])('the amount "%s" is %s', (text, amount) => {
   expect(readAmount(text)).toBe(amount)
-})
-
-test('keys hit by mistake leave no trace in an amount, and nothing that has a meaning is left out', () => {
-  expect(['1a5-00', '12.', '-', '3万5', '120万'].map(typedAmount)).toEqual([
-    '1500',
-    '12.',
-    '-',
-    '3万5',
-    '1200000',
-  ])
 })
 
 test('numbers are read as people and their phones write them', () => {

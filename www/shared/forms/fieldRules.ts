@@ -6,7 +6,7 @@ export interface FieldRule {
   accepts?: (text: string) => boolean
   /** Alert for a text that is not accepted. */
   wrong?: string
-  /** Says beforehand what is accepted, where nobody could guess it. */
+  /** Says what is accepted: beforehand where nobody could guess it, and for an amount once it can't be read. */
   takes?: string
 }
 

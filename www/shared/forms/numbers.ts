@@ -1,14 +1,15 @@
 /** How amounts and numbers are read, whatever way people and keyboards write them. */
 
 /** With wide digits and signs made plain, and without what comes along unseen when a number is copied from a chat. */
-const plain = (text: string) => text.normalize('NFKC').replace(/[\s\p{Cf}]/gu, '')
+const plain = (text: string) =>
+  text.replace(/[\uff01-\uffef]/g, (sign) => sign.normalize('NFKC')).replace(/\p{Cf}/gu, '')
 
 /** A project's number, or a login name. */
-export const readNumber = plain
+export const readNumber = (text: string) => plain(text).replace(/\s/g, '')
 
 /** A mobile number as the servers know it: people write it in groups, and their phones with the country before it. */
 export function readMobile(text: string): string {
-  return plain(text)
+  return readNumber(text)
     .replace(/(\d)-(?=\d)/g, '$1')
     .replace(/^(?:\+|00)86(?=1\d{10}$)/, '')
 }
@@ -19,13 +20,14 @@ const UNITS = new Map([
   ['亿', 8],
 ])
 
+const AMOUNT = /^([+-]?)\s*¥?\s*(\d+|[1-9]\d{0,2}(?:,\d{3})+)(?:\.(\d+))?\s*([万亿]?)\s*元?$/
+
 /**
  * The amount that a text names, as the server takes it: "-28,500.50" is "-28500.50" and "120万元" is "1200000". Nothing when
- * it isn't surely one.
+ * it isn't surely one. Only a whole text can be read: "28500,5" may go on as "28500,50", and "3万" as "3万5".
  */
 export function readAmount(text: string): string | undefined {
-  const [, sign, yuan, fraction = '', unit = ''] =
-    /^([+-]?)¥?(\d+|\d{1,3}(?:,\d{3})+)(?:\.(\d+))?([万亿]?)元?$/.exec(withPlainSigns(text)) ?? []
+  const [, sign, yuan, fraction = '', unit = ''] = AMOUNT.exec(withPlainSigns(text)) ?? []
   if (yuan === undefined) return undefined
   const zeros = UNITS.get(unit) ?? 0
   const digits = fraction.padEnd(zeros, '0')
@@ -33,20 +35,13 @@ export function readAmount(text: string): string | undefined {
   return sign + whole + digits.slice(zeros).replace(/^(?=\d)/, '.')
 }
 
-/** What stays of an amount that is being typed: keys that were hit by mistake don't, what changes its meaning does. */
-export function typedAmount(text: string): string {
-  return (
-    readAmount(text) ??
-    withPlainSigns(text)
-      .match(/^[+-]|[\d.\p{Script=Han}]/gu)
-      ?.join('') ??
-    ''
-  )
-}
+/** What can't be read stays as it was written. It is refused, or was there before. */
+export const asAmount = (text: string) => readAmount(text) ?? text
 
 /** Chinese keyboards have a full stop of their own where others have the point, and texts more than one minus. */
-function withPlainSigns(text: string): string {
+export function withPlainSigns(text: string): string {
   return plain(text)
+    .trim()
     .replaceAll('。', '.')
     .replace(/^[\u2010-\u2015\u2212]/, '-')
 }

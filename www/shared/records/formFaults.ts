@@ -1,6 +1,8 @@
 import { fault } from '../forms/fieldRules'
 import type { FormField } from './RecordKind'
 
+export const isAmount = ({ input }: { input?: string }) => input === 'amount' || input === 'signedAmount'
+
 /**
  * What keeps a form from being sent. Fields that are checked as the user leaves them all have their say, of the
  * others only the first.

@@ -18,6 +18,8 @@ const cases: [name: string, form: Form, filled: Record<string, string>, alerts: 
   ['capital', capital.add.form, {}, ['事项名不能为空', '来源公司不能为空']],
   ['capital', capital.add.form, { ...capitalEntry, money: '-' }, ['金额格式有误']],
   ['capital', capital.add.form, { ...capitalEntry, money: '+1.2.3' }, ['金额格式有误']],
+  // Somebody else's 1234.
+  ['capital', capital.add.form, { ...capitalEntry, money: '+1.234' }, ['金额格式有误']],
   ['capital', capital.add.form, { ...capitalEntry, time: '' }, ['请选择日期时间']],
   ['capital', capital.add.form, capitalEntry, []],
   ['cost', cost.add.form, {}, [noCost]],

@@ -17,8 +17,10 @@ const { projectNo: projectno, phone: mobile } = myMessage
 const noTime: FieldRule = { empty: '请选择日期时间' }
 const anyAmount: FieldRule = {
   empty: '金额格式有误',
-  accepts: (text) => /^[+-]?\d+(\.\d+)?$/.test(text),
+  // Nobody counts parts of a fen. "1.234" may be somebody's 1234.
+  accepts: (text) => /^[+-]?\d+(\.\d{1,2})?$/.test(text),
   wrong: '金额格式有误',
+  takes: '请输入金额，如 28500.50',
 }
 
 /** The kind of task that the page's address names. */
@@ -138,7 +140,7 @@ export const capital: RecordKind<CapitalRecord> = {
 /** Without a sign: there is no choice between income and spending. */
 const costAmount: FieldRule = {
   ...anyAmount,
-  accepts: (text) => /^\d+(\.\d+)?$/.test(text),
+  accepts: (text) => /^\d+(\.\d{1,2})?$/.test(text),
   empty: '成本项目名称，已完成合同金额，已完成成本，未完成成本不能为空',
 }
 
