@@ -38,8 +38,8 @@ export class Belongings {
 
   /** Answers false when the page has a set of that id already, which then stays with its owner. */
   hotkeys(id: string, keys: Hotkey[], options?: HotkeyOptions): boolean {
-    const isNew = theHotkeyManager.pushHotkeys(id, keys, options)
-    if (isNew) this.add(() => theHotkeyManager.popHotkeys(id))
+    const isNew = theHotkeyManager.pushHotkeys(id, keys, { ...options, viewer: this.viewer })
+    if (isNew) this.add(() => theHotkeyManager.popHotkeys(id, this.viewer))
     return isNew
   }
 

@@ -76,7 +76,7 @@ export class ModelOpener {
     viewer.impl.addModel(model)
     viewer.showSpinner(false)
     if (model.is2d()) viewer.activateLayerState('Initial')
-    if (viewer.impl.is2d) popOrbitHotkey()
+    if (viewer.impl.is2d) popOrbitHotkey(viewer)
     else pushOrbitHotkey(viewer)
   }
 }

@@ -226,7 +226,7 @@ export class Viewer3D extends ViewOperations {
     this.cameraLink?.release()
     this.impl?.dtor()
     this.navigation?.uninitialize()
-    popViewerHotkeys()
+    popViewerHotkeys(this)
     this.screenModeDelegate?.uninitialize()
     ErrorHandler.forget(this.container)
     this.container?.remove()

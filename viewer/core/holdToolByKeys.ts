@@ -27,8 +27,8 @@ export function holdToolByKeys(viewer: Viewer3D, id: string, held: HeldTool): ()
   const onPress = () => isAllowed() && borrowTool(viewer, tool)
   const onRelease = () => giveToolBack(viewer, tool)
   const hotkeys = keys.map((keycodes): Hotkey => ({ keycodes, onPress, onRelease }))
-  const isNew = theHotkeyManager.pushHotkeys(id, hotkeys, { tryUntilSuccess: true })
+  const isNew = theHotkeyManager.pushHotkeys(id, hotkeys, { tryUntilSuccess: true, viewer })
   return () => {
-    if (isNew) theHotkeyManager.popHotkeys(id)
+    if (isNew) theHotkeyManager.popHotkeys(id, viewer)
   }
 }

@@ -1,6 +1,6 @@
 import { ESCAPE_EVENT } from '../shared/eventNames'
 import { KeyCode } from '../shared/keyCodes'
-import { theHotkeyManager } from '../tools/HotkeyManager'
+import { type Hotkey, theHotkeyManager } from '../tools/HotkeyManager'
 import { ORBIT, PAN } from '../tools/orbit/modes'
 import { holdToolByKeys } from './holdToolByKeys'
 import type { Viewer3D } from './Viewer3D'
@@ -11,7 +11,7 @@ const ESCAPE = 'Kelvoran.Escape'
 const HOLD_PAN = 'Kelvoran.Pan'
 const HOLD_ORBIT = 'Kelvoran.Orbit'
 
-/** The keys act on the first viewer of a page: a set that lies on the stack already is not pushed again. */
+/** What the page has put on the stack under one of these names stays. */
 export function pushViewerHotkeys(viewer: Viewer3D): void {
   const { navigation } = viewer
   const fit = () => {
@@ -26,12 +26,13 @@ export function pushViewerHotkeys(viewer: Viewer3D): void {
     if (!viewer.contextMenu?.hide()) viewer.fireEvent(ESCAPE_EVENT)
     return true
   }
-  theHotkeyManager.pushHotkeys(FIT_TO_VIEW, [{ keycodes: [KeyCode.f], onPress: fit }])
-  theHotkeyManager.pushHotkeys(HOME, [
+  const push = (id: string, keys: Hotkey[]) => theHotkeyManager.pushHotkeys(id, keys, { viewer })
+  push(FIT_TO_VIEW, [{ keycodes: [KeyCode.f], onPress: fit }])
+  push(HOME, [
     { keycodes: [KeyCode.h], onPress: home },
     { keycodes: [KeyCode.HOME], onPress: home },
   ])
-  theHotkeyManager.pushHotkeys(ESCAPE, [{ keycodes: [KeyCode.ESCAPE], onRelease: leave }])
+  push(ESCAPE, [{ keycodes: [KeyCode.ESCAPE], onRelease: leave }])
   holdToolByKeys(viewer, HOLD_PAN, { tool: PAN, keys: [[KeyCode.SHIFT], [KeyCode.SPACE]] })
 }
 
@@ -40,10 +41,10 @@ export function pushOrbitHotkey(viewer: Viewer3D): void {
   holdToolByKeys(viewer, HOLD_ORBIT, { tool: ORBIT, keys: [[KeyCode.ALT]] })
 }
 
-export function popOrbitHotkey(): void {
-  theHotkeyManager.popHotkeys(HOLD_ORBIT)
+export function popOrbitHotkey(viewer: Viewer3D): void {
+  theHotkeyManager.popHotkeys(HOLD_ORBIT, viewer)
 }
 
-export function popViewerHotkeys(): void {
-  for (const id of [FIT_TO_VIEW, HOME, ESCAPE, HOLD_PAN, HOLD_ORBIT]) theHotkeyManager.popHotkeys(id)
+export function popViewerHotkeys(viewer: Viewer3D): void {
+  for (const id of [FIT_TO_VIEW, HOME, ESCAPE, HOLD_PAN, HOLD_ORBIT]) theHotkeyManager.popHotkeys(id, viewer)
 }

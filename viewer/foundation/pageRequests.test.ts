@@ -1,8 +1,22 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { fetchSettings } from './pageRequests'
+import { fetchSettings, recordAsset } from './pageRequests'
 import { runtime } from './runtime'
 
 afterEach(() => vi.unstubAllGlobals())
+
+test('our token goes to the viewing service, and to servers that have asked for it', () => {
+  vi.stubGlobal('location', new URL('https://site.test/page.html'))
+  const header = { Authorization: 'Bearer t' }
+  Object.assign(runtime, { VIEWING_URL: 'https://view.test', HTTP_REQUEST_HEADERS: { ...header } })
+  runtime.token.accessToken = 't'
+  const model = 'https://private.test/model.vkt'
+  expect(fetchSettings('urn:abc').headers).toEqual(header)
+  expect(fetchSettings(model)).toMatchObject({ headers: {}, token: 't' })
+  recordAsset([model, header, null])
+  expect(fetchSettings(model).headers).toEqual(header)
+  expect(fetchSettings('https://other.test/0.pf', model)).toMatchObject({ headers: {}, token: null })
+  runtime.token.accessToken = null
+})
 
 test('a worker gets our headers for the model and its services, not for a server that a file names', () => {
   vi.stubGlobal('location', new URL('https://site.test/page.html'))

@@ -120,7 +120,7 @@ test('after a refused cookie, renewals write the header', async () => {
   let token = 0
   initializeAuth(started, { getAccessToken: (done) => done(`t${++token}`, 100) })
   await vi.advanceTimersByTimeAsync(0)
-  expect([switchToHeaderMode(), switchToHeaderMode()]).toEqual([true, false])
+  switchToHeaderMode('https://view.test/v1/items/a')
   expect(runtime.HTTP_REQUEST_HEADERS).toEqual({ Authorization: 'Bearer t1' })
   await vi.advanceTimersByTimeAsync(40_000)
   expect(runtime.HTTP_REQUEST_HEADERS).toEqual({ Authorization: 'Bearer t2' })

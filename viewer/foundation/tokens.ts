@@ -30,10 +30,16 @@ export function initializeAuth(callback: () => void, options: AuthOptions = {}):
   const isWanted = options.shouldInitializeAuth ?? getParameterByName('auth').toLowerCase() !== 'false'
   runtime.auth = isWanted && runtime.env !== 'Local'
   if (!runtime.auth) {
+    runtime.token.accessToken = null
+    if (isWanted && (options.accessToken || options.getAccessToken)) {
+      console.warn('In the environment "Local" no access token is used.')
+    }
     setTimeout(callback)
     return false
   }
 
+  // A service knows the user by a cookie. Servers that are open to everybody refuse requests with cookies.
+  runtime.auth = runtime.VIEWING_URL !== ''
   const done = once(callback)
   const failed = () => {
     console.warn('The viewing service did not answer when it was given the access token.')
@@ -47,8 +53,6 @@ export function initializeAuth(callback: () => void, options: AuthOptions = {}):
   } else if (token) refreshToken(token, done, failed)
   else {
     console.warn('No access token was provided.')
-    // A service may know the user by a cookie. Servers that are open to everybody refuse requests with cookies.
-    runtime.auth = runtime.VIEWING_URL !== ''
     setTimeout(done)
   }
   return runtime.auth

@@ -1,5 +1,5 @@
 import { fetchFromPage } from '../foundation/pageRequests'
-import { refreshRequestHeader } from '../foundation/requestHeaders'
+import { tokenServers } from '../foundation/requestHeaders'
 import { runtime } from '../foundation/runtime'
 import { ErrorCodes, getErrorCode } from '../shared/errorCodes'
 import { LoadFailure } from '../shared/LoadFailure'
@@ -48,21 +48,11 @@ export async function fetchManifest(path: string): Promise<DocumentItem> {
   throw new LoadFailure(ErrorCodes.BAD_DATA, 'Manifest is not valid JSON')
 }
 
-/** The browser may have refused the service's cookie: then the token goes in a header, and the request goes again. */
 async function request(path: string): Promise<Uint8Array> {
-  const headers = { ...runtime.HTTP_REQUEST_HEADERS }
-  const trusted = [path, runtime.VIEWING_URL, runtime.VLT_URL]
   try {
-    return await fetchFromPage('bubbles', path, { headers, trusted })
+    return await fetchFromPage('bubbles', path, { trusted: [path, ...tokenServers()] })
   } catch (thrown) {
     const { httpStatus = 0, httpStatusText = '' } = thrown instanceof LoadFailure ? thrown.args : {}
-    const { accessToken } = runtime.token
-    const mayHelp = !headers.Authorization && accessToken && runtime.JOV_THIRD_PARTY_COOKIE !== true
-    if (httpStatus === 401 && mayHelp) {
-      runtime.JOV_THIRD_PARTY_COOKIE = false
-      refreshRequestHeader(accessToken)
-      return request(path)
-    }
     const message = `Error: ${httpStatus} (${httpStatusText})`
     throw new LoadFailure(getErrorCode(httpStatus), message, { httpStatus, httpStatusText })
   }

@@ -1,4 +1,5 @@
 import { deployment } from '../foundation/deployment'
+import { tokenToOffer } from '../foundation/requestHeaders'
 import { runtime } from '../foundation/runtime'
 import type { PackageData } from '../scene/PackageData'
 import { decodeText } from '../shared/decodeText'
@@ -28,7 +29,8 @@ export function texturePath(uri: string, nuvexType: string | undefined, data: Pa
 /** The server of `trustedUrl` is trusted beside the page's own and our services. */
 export function textureRequest(path: string, trustedUrl: string): TextureRequest {
   const address = withoutNames(path)
-  const isTrusted = runtime.auth === true && mayCarryCredentials(address, trustedServers(trustedUrl))
+  const hasLogin = runtime.auth === true || tokenToOffer() !== null
+  const isTrusted = hasLogin && mayCarryCredentials(address, trustedServers(trustedUrl))
   if (address === path) return { url: path, isTrusted }
   const session = isTrusted && runtime.ACM_SESSION_ID ? `&acmsession=${runtime.ACM_SESSION_ID}` : ''
   return { url: `${address}?domain=${encodeURIComponent(location.origin)}${session}`, isTrusted }

@@ -72,6 +72,27 @@ test('a token in a header goes without cookies', async () => {
   expect(server.mock.calls.map(([, init]) => init?.credentials)).toEqual(['same-origin', 'same-origin'])
 })
 
+test.each([
+  ['the file beside the model', 'https://models.test/house/0.pf', '', ['-', 'Bearer t']],
+  ['a server that the model names', 'https://other.test/0.pf', '', ['-']],
+  ['a server that we were sent to', 'https://models.test/0.pf', 'https://other.test/0.pf', ['-']],
+  [
+    'another place of the same server',
+    'https://models.test/0.pf',
+    'https://models.test/1.pf',
+    ['-', 'Bearer t'],
+  ],
+])('%s asks for a token', async (_, path, sentTo, asked) => {
+  server.mockImplementation(async () => {
+    const refusal = new Response('', { status: 401 })
+    return Object.defineProperties(refusal, { redirected: { value: sentTo !== '' }, url: { value: sentTo } })
+  })
+  const refused = ViewingService.getItemWorker({ ...settings, token: 't' }, path)
+  await expect(refused).rejects.toMatchObject({ args: { httpStatus: 401 } })
+  const tokens = server.mock.calls.map(([, init]) => new Headers(init?.headers).get('authorization') ?? '-')
+  expect(tokens).toEqual(asked)
+})
+
 const damaged = gzip(new TextEncoder().encode('some text to pack'))
 damaged[damaged.length - 6] ^= 1
 

@@ -2,7 +2,7 @@ import { ungzip } from 'pako'
 import { decodeText } from './decodeText'
 import { ErrorCodes } from './errorCodes'
 import { describeThrown, LoadFailure } from './LoadFailure'
-import { mayCarryCredentials } from './mayCarryCredentials'
+import { liesWith, mayCarryCredentials } from './mayCarryCredentials'
 import type { AssetRequestMessage, FetchSettings } from './protocol'
 import { SilenceWatch } from './SilenceWatch'
 
@@ -10,6 +10,8 @@ export type ViewingApi = 'items' | 'bubbles' | 'thumbnails'
 
 export interface ViewingOptions {
   headers?: Record<string, string>
+  /** Goes in a header to a trusted server that has refused a request without it. */
+  token?: string | null
   /** Cookies; true unless told otherwise, and never beside an "Authorization" header. */
   withCredentials?: boolean
   /** Addresses whose servers may get headers and cookies, beside the page's own. */
@@ -26,12 +28,15 @@ export interface ViewingOptions {
   ondata?: (bytes: Uint8Array) => void
   /** Hears how much has come, from 0 to 1, unless nobody knows how much there is. */
   onpart?: (part: number) => void
-  /** Hears of the request. */
+  /** Hears of each request. */
   onAsset?: (asset: AssetRequestMessage['assetRequest']) => void
 }
 
 /** Marks a resource in the object storage. */
 const VLT_PREFIX = 'urn:kelv.objects:os.object:'
+
+/** Older browsers take the token along to wherever a server sends them. The same releases learned both. */
+const LEAVES_TOKEN_BEHIND = 'fromAsync' in Array
 
 let warnedGzip = false
 
@@ -67,20 +72,26 @@ export const ViewingService = {
       ViewingService.generateUrl(baseUrl, api, path, options.isDeveloperApi)
     const url = withQuery(address, options.queryParams)
     const isTrusted = mayCarryCredentials(url, options.trusted ?? [])
-    const headers = (isTrusted && options.headers) || {}
-    const hasToken = Object.keys(headers).some((name) => name.toLowerCase() === 'authorization')
-    const withCookies = isTrusted && !hasToken && options.withCredentials !== false
-
-    options.onAsset?.([url, headers, null])
     const watch = new SilenceWatch()
-    try {
+    const ask = (headers: Record<string, string>) => {
+      const hasToken = isAuthorized(headers)
+      const withCookies = isTrusted && !hasToken && options.withCredentials !== false
+      options.onAsset?.([url, headers, null])
       const request = {
         method: options.noBody ? 'HEAD' : 'GET',
         headers,
         credentials: withCookies ? 'include' : 'same-origin',
+        redirect: hasToken && !LEAVES_TOKEN_BEHIND ? 'error' : 'follow',
         signal: watch.signal,
       } as const
-      const response = await watch.hear(url, fetch(url, request))
+      return watch.hear(url, fetch(url, request))
+    }
+    try {
+      const headers = (isTrusted && options.headers) || {}
+      let response = await ask(headers)
+      if (isTrusted && options.token && !isAuthorized(headers) && wantsToken(url, response)) {
+        response = await ask({ ...headers, Authorization: `Bearer ${options.token}` })
+      }
       if (response.status !== 200) throw refusal(url, response)
       const pieces: Uint8Array[] = []
       const ondata = options.ondata ?? ((piece) => pieces.push(piece))
@@ -105,14 +116,23 @@ export const ViewingService = {
 
   /** Fetches for a worker, as the page's request says. */
   getItemWorker(
-    { url, headers, auth, viewing_url, vlt_url, queryParams }: FetchSettings,
+    { url, headers, token, auth, viewing_url, vlt_url, queryParams }: FetchSettings,
     path: string,
     options: Pick<ViewingOptions, 'ondata' | 'onpart' | 'onAsset'> = {},
   ): Promise<Uint8Array<ArrayBuffer>> {
     const trusted = [url, viewing_url, vlt_url]
-    const settings = { headers, withCredentials: auth, queryParams, vlt_url, trusted }
+    const settings = { headers, token, withCredentials: auth, queryParams, vlt_url, trusted }
     return ViewingService.get(viewing_url, 'items', path, { ...settings, ...options })
   },
+}
+
+function isAuthorized(headers: Record<string, string>): boolean {
+  return Object.keys(headers).some((name) => name.toLowerCase() === 'authorization')
+}
+
+/** Where the server has sent us elsewhere, it isn't the one that asks. */
+function wantsToken(url: string, { status, redirected, url: answered }: Response): boolean {
+  return status === 401 && (!redirected || liesWith(url, [answered]))
 }
 
 /** Takes "." and ".." out of a path. */

@@ -3,18 +3,20 @@
  * servers of the addresses given.
  */
 export function mayCarryCredentials(url: string, trusted: string[]): boolean {
+  return liesWith(url, [globalThis.location?.origin ?? '', ...trusted])
+}
+
+/** Whether an address has its server in common with any of the others. */
+export function liesWith(url: string, others: string[]): boolean {
   const origin = originOf(url)
-  return (
-    origin !== undefined &&
-    [globalThis.location?.origin ?? '', ...trusted].some((address) => address && originOf(address) === origin)
-  )
+  return origin !== undefined && others.some((address) => address && originOf(address) === origin)
 }
 
 /**
  * The origin of an address, seen from the page or the worker. Undefined where there is none: a "urn:", a local
  * file, no address at all.
  */
-function originOf(address: string): string | undefined {
+export function originOf(address: string): string | undefined {
   try {
     const { origin } = new URL(address, globalThis.location?.href)
     return origin === 'null' ? undefined : origin

@@ -22,6 +22,8 @@ export interface FetchSettings {
   /** The file to read, absolute. Its folder is the base of everything that it names. */
   url: string
   headers: Record<string, string>
+  /** For a server that asks for it. */
+  token?: string | null
   /** Send credentials along. */
   auth: boolean
   viewing_url: string

@@ -1,5 +1,6 @@
 import { KeyCode } from '../shared/keyCodes'
 import { ToolInterface } from './ToolInterface'
+import { viewerInUse } from './viewerInUse'
 
 /** Gets the key codes held, in ascending order. Answers true when it did its work. */
 export type HotkeyCallback = (keycodes: number[]) => boolean | undefined
@@ -14,6 +15,8 @@ export interface Hotkey {
 export interface HotkeyOptions {
   /** Calls a callback that didn't answer true again in every frame, for as long as the keys mean the same. */
   tryUntilSuccess?: boolean
+  /** Only its keys are meant, and other viewers may have a set with the same id. */
+  viewer?: object
 }
 
 interface Entry {
@@ -40,16 +43,17 @@ export class HotkeyManager extends ToolInterface {
 
   /** Refused while there is a set with that id. */
   pushHotkeys(id: string, hotkeys: Hotkey[], options: HotkeyOptions = {}): boolean {
-    if (this.stack.some((entry) => entry.id === id)) return false
+    if (this.stack.some((entry) => isIn(entry, id, options.viewer))) return false
     for (const { keycodes, onPress, onRelease } of hotkeys) {
       this.stack.push({ id, keys: combine(keycodes), onPress, onRelease, options })
     }
     return true
   }
 
-  popHotkeys(id: string): boolean {
+  /** Without a viewer, those of all. */
+  popHotkeys(id: string, viewer?: object): boolean {
     const count = this.stack.length
-    const others = (entry: Entry) => entry.id !== id
+    const others = (entry: Entry) => !isIn(entry, id, viewer)
     this.stack = this.stack.filter(others)
     this.waiting.onPress = this.waiting.onPress.filter(others)
     this.waiting.onRelease = this.waiting.onRelease.filter(others)
@@ -93,7 +97,10 @@ export class HotkeyManager extends ToolInterface {
     this.waiting.onRelease = this.waiting.onRelease.filter(({ keys }) => keys !== begun)
     this.waiting.onPress = this.waiting.onPress.filter(({ keys }) => keys === begun)
 
-    const entries = [...this.stack].reverse()
+    const inUse = viewerInUse()
+    const entries = this.stack
+      .filter(({ options: { viewer } }) => !viewer || !inUse || viewer === inUse)
+      .reverse()
     this.run(
       entries.filter(({ keys, onRelease }) => onRelease && keys === ended),
       'onRelease',
@@ -124,6 +131,11 @@ export class HotkeyManager extends ToolInterface {
       this.waiting[callback] = this.waiting[callback].filter((other) => other !== entry)
     }
   }
+}
+
+/** A set without a viewer is for all of them. */
+function isIn({ id, options }: Entry, wanted: string, viewer?: object): boolean {
+  return id === wanted && (!viewer || !options.viewer || options.viewer === viewer)
 }
 
 /** The same text for the same keys, in whatever order they are given. */

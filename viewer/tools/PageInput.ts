@@ -8,6 +8,7 @@ import { isMacShortcut, keyCodeOf } from './keys'
 import { locate } from './locate'
 import type { ToolController } from './ToolController'
 import type { ToolMouseEvent } from './ToolInterface'
+import { forgetViewer, useViewer, viewerInUse } from './viewerInUse'
 
 /** Wheel units per step that tools get: a notch is 120. */
 const WHEEL_DIVISOR = 40
@@ -41,11 +42,10 @@ export class PageInput {
   /** Where a press may still become a click. */
   private pressedAt: CanvasPoint | null = null
   private readonly presses = new PressCounter()
-  /** What the pointer was last over. */
-  private under: EventTarget | null = null
+  private wasPointedAt = false
 
   constructor(
-    private readonly viewer: Pick<ToolViewer, 'canvas' | 'canvasWrap' | 'navigation'>,
+    private readonly viewer: Pick<ToolViewer, 'canvas' | 'canvasWrap' | 'container' | 'navigation'>,
     private readonly controller: ToolController,
   ) {
     const { signal } = this.listening
@@ -56,8 +56,16 @@ export class PageInput {
     for (const place of [area, window]) {
       const isHere = () => (this.held.size > 0 ? place === window : place === area && this.mouseOn)
       place.addEventListener('mousemove', (event) => isHere() && this.move(event as MouseEvent), { signal })
-      place.addEventListener('mouseover', (event) => isHere() && this.noteTarget(event), { signal })
     }
+    const use = () => useViewer(viewer, () => controller.handleBlur(new Event('blur')))
+    const point = () => {
+      this.wasPointedAt = true
+      use()
+    }
+    viewer.canvas.addEventListener('focus', use, { signal })
+    viewer.container.addEventListener('pointerdown', point, { signal })
+    // A drag that began elsewhere stays there.
+    viewer.container.addEventListener('mouseover', ({ buttons }) => buttons === 0 && point(), { signal })
     document.addEventListener('mouseup', (event) => this.release(event), { signal })
     window.addEventListener('keydown', (event) => this.keyDown(event), { signal })
     window.addEventListener('keyup', (event) => this.keyUp(event), { signal })
@@ -67,7 +75,7 @@ export class PageInput {
   dispose(): void {
     this.listening.abort()
     this.held.clear()
-    this.under = null
+    forgetViewer(this.viewer)
   }
 
   /** Answers whether the mouse was heard before. */
@@ -165,15 +173,10 @@ export class PageInput {
     this.controller.handleWheelInput(delta, event)
   }
 
-  private noteTarget(event: Event): void {
-    this.under = event.target
-  }
-
   /** Keys are the viewer's when the pointer was last over it or the canvas has the focus, and nobody types. */
   private keyDown(event: KeyboardEvent): void {
-    const { canvas, canvasWrap } = this.viewer
-    const isUnderPointer = this.under instanceof Node && canvasWrap.contains(this.under)
-    if (!isUnderPointer && document.activeElement !== canvas) return
+    const { viewer } = this
+    if (viewerInUse() !== viewer || !(this.wasPointedAt || document.activeElement === viewer.canvas)) return
     if (isTyping(document.activeElement) || isMacShortcut(event, this.onMac)) return
     this.endLostKeys(event)
     const code = keyCodeOf(event, this.onMac)

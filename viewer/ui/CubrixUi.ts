@@ -26,7 +26,6 @@ export class CubrixUi {
 
   constructor(readonly viewer: CubrixHost) {}
 
-  /** Only the first viewer of a page gets the buttons. */
   create(): void {
     if (this.viewer.config?.wantInfoButton !== false) this.initInfoButton()
     this.initHomeButton()
@@ -34,7 +33,7 @@ export class CubrixUi {
   }
 
   initInfoButton(): void {
-    if (document.querySelector('.infoButton')) return
+    if (this.viewer.container.querySelector('.infoButton')) return
     this.infoButton = element('div', 'infoButton')
     this.infoButton.addEventListener('click', () => {
       const panel = this.viewer.getPropertyPanel(true)
@@ -47,7 +46,7 @@ export class CubrixUi {
   }
 
   initHomeButton(): void {
-    if (document.querySelector('.homeViewWrapper')) return
+    if (this.viewer.container.querySelector('.homeViewWrapper')) return
     this.homeViewContainer = element('div', 'homeViewWrapper')
     this.homeViewContainer.addEventListener('click', () => this.viewer.navigation.setRequestHomeView(true))
     this.viewer.container.append(this.homeViewContainer)

@@ -1,6 +1,5 @@
 import { element } from '../../foundation/dom'
-import { isAuthorizationHeaderSet } from '../../foundation/requestHeaders'
-import { runtime } from '../../foundation/runtime'
+import { isAuthorizationHeaderSet, tokenServers } from '../../foundation/requestHeaders'
 import { stderr } from '../../foundation/stderr'
 import { Document } from '../../loading/Document'
 import { mayCarryCredentials } from '../../shared/mayCarryCredentials'
@@ -116,7 +115,7 @@ function thumbnail(address: string): HTMLImageElement {
   image.alt = ''
   image.loading = 'lazy'
   // Other servers would have to agree to a request with headers.
-  const isOurs = mayCarryCredentials(address, [runtime.VIEWING_URL, runtime.VLT_URL])
+  const isOurs = mayCarryCredentials(address, tokenServers())
   if (!isAuthorizationHeaderSet() || !isOurs) {
     image.src = address
     return image
