@@ -1,16 +1,17 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { layBreakingLine } from './breakingLine'
 import { answer, choose, enterProject, openPhone, pickPhotos, pressBack, servers } from './phone'
 
-async function phoneOfMember() {
+async function phoneOfMember(address?: string) {
   const { projectNo, members } = await servers.addProject({
     projectName: '断线测试',
     members: [{ name: '孙丽' }],
     tasks: [{ title: '放线' }],
     suppliers: [{ name: '东源' }],
   })
-  const phone = await openPhone()
+  const phone = await openPhone(address)
   await enterProject(phone, members[0])
   return { phone, projectno: projectNo }
 }
@@ -136,4 +137,15 @@ test('an entry that never arrived is sent again, also when it is like one that s
   await add.tap()
   await expect.poll(() => phone.getByPlaceholder('资金任务名称').inputValue()).toBe('')
   expect(await servers.heard('addCapitalTask', { projectno })).toHaveLength(2)
+})
+
+test('a connection that breaks with the reply makes one entry of one', async () => {
+  const line = await layBreakingLine()
+  const { phone, projectno } = await phoneOfMember(line.address)
+  const send = await fillCapital(phone)
+  line.breakAt('addCapitalTask')
+  await send.tap()
+  await answer(phone, '修改成功')
+  await phone.getByRole('link', { name: TITLE }).waitFor()
+  expect(await servers.heard('addCapitalTask', { projectno })).toHaveLength(1)
 })

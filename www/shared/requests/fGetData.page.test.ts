@@ -56,7 +56,7 @@ test.each([
   ['数据格式错误', async () => new Response('null')],
 ])('a failure shows "%s" and answers null', async (text, answer) => {
   vi.spyOn(window, 'fetch').mockImplementation(answer)
-  expect(await fGetData('login', { password: '1' })).toBeNull()
+  expect(await fGetData('getAboutUs', { password: '1' })).toBeNull()
   await expect.poll(toast).toBe(text)
 })
 

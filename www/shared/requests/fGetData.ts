@@ -55,7 +55,7 @@ export async function fGetData<Name extends ActionName>(
 }
 
 function send(action: ActionName, address: string, saySo: boolean): Promise<HttpReply> {
-  if (!onlyReads(action)) return saySending(runtime.get(address, TIME_OUT))
+  if (!onlyReads(action)) return saySending(runtime.get(address, TIME_OUT, true))
   const answer = askPatiently(address)
   return saySo ? sayWaiting(answer, '正在加载...') : answer
 }

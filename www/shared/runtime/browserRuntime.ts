@@ -4,6 +4,7 @@ import { goBack, launchPage, openPage } from '../wayBack/pages'
 import { compress } from './compress'
 import { deviceId } from './deviceId'
 import { endAfter } from './endAfter'
+import { onNewConnection } from './onNewConnection'
 import type { HttpReply, Runtime, SharedItem } from './phone'
 import { pickFiles } from './pickFiles'
 import { upload } from './upload'
@@ -48,11 +49,14 @@ export function browserRuntime(): Runtime {
   }
 }
 
-async function get(url: string, timeout: number): Promise<HttpReply> {
+async function get(url: string, timeout: number, once = false): Promise<HttpReply> {
   const signal = endAfter(timeout)
-  try {
-    const response = await fetch(url, { cache: 'no-store', signal })
+  const ask = async (from: Window) => {
+    const response = await from.fetch(url, { cache: 'no-store', signal })
     return { status: response.status, text: await response.text() }
+  }
+  try {
+    return await (once ? onNewConnection(url, ask) : ask(window))
   } catch (failure) {
     // A body that is cut off by the signal fails with an error of its own.
     throw signal.aborted ? signal.reason : failure

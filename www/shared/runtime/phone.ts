@@ -18,8 +18,11 @@ export interface Runtime {
   /**
    * Rejects with an error named "TimeoutError" when the reply, its body included, takes longer than `timeout` ms,
    * and with any other error when no reply came. A shell may go round the browser's cross-origin rules here.
+   *
+   * `once` stands with whatever changes something on a server: such a request leaves the phone a single time. Browsers and
+   * HTTP libraries send a GET again by themselves when its connection breaks, and the server would carry it out twice.
    */
-  get(url: string, timeout: number): Promise<HttpReply>
+  get(url: string, timeout: number, once?: boolean): Promise<HttpReply>
   /** Tells how far it is, from 0 to 1. Rejects when nothing has moved for `patience` ms, or no reply came. */
   upload(url: string, form: FormData, patience: number, tell: (part: number) => void): Promise<HttpReply>
   /** Nothing when cancelled. */
