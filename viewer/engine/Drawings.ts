@@ -49,12 +49,15 @@ export class Drawings implements ModelKind {
     this.showBackground(drawingOf(model))
     if (drawingOf(model).hidePaper && !model.isLoadDone()) this.growing = { model, box: new Box3() }
     engine.api.navigation.setIs2D(true)
+    engine.api.navigation.sheet = () => (this.growing ? null : model.getBoundingBox())
   }
 
   giveWay(): void {
     const { before } = this
     this.growing = this.before = undefined
-    this.engine.api.navigation.setIs2D(false)
+    const { navigation } = this.engine.api
+    navigation.setIs2D(false)
+    navigation.sheet = () => null
     if (before) this.restore(before)
   }
 

@@ -34,6 +34,19 @@ export interface PixelScale {
 class StrokeMaterial extends ShaderMaterial<typeof LineShader.uniforms> {
   constructor(private readonly modelScale: number) {
     super(LineShader, { transparent: true, depthTest: false, depthWrite: false, side: DoubleSide })
+    // Strokes cover each other in their order, whichever way they turn.
+    this.forceSinglePass = true
+    // A plan may lie on the very floor that it shows.
+    this.polygonOffset = true
+    this.polygonOffsetFactor = this.polygonOffsetUnits = -2
+  }
+
+  /** In space, what stands before a sheet hides it. */
+  setInSpace(isInSpace: boolean): void {
+    this.depthTest = isInSpace
+    if (isInSpace) this.defines.IN_SPACE = 1
+    else delete this.defines.IN_SPACE
+    this.needsUpdate = true
   }
 
   setPixelScale({ pixelsPerUnit, deviceWidth, deviceHeight }: PixelScale): void {
@@ -79,8 +92,9 @@ export class DrawingMaterials {
     if (!options.skipCircles) defines.HAS_CIRCLES = 1
     if (!options.skipTriangleGeoms) defines.HAS_TRIANGLE_GEOMS = 1
     const masks = data && this.masks.get(data)
-    if (!data || this.isInSpace) defines.IN_SPACE = 1
+    if (!data) defines.IN_SPACE = 1
     if (masks) {
+      material.setInSpace(this.isInSpace)
       defines.HAS_LAYERS = 1
       uniforms.tLayerMask.value = masks.layers.texture
     }
@@ -117,10 +131,7 @@ export class DrawingMaterials {
     this.isInSpace = isInSpace
     for (const material of this.materials) {
       // Lines that belong to no drawing stay in space.
-      if (!material.defines.HAS_LAYERS) continue
-      if (isInSpace) material.defines.IN_SPACE = 1
-      else delete material.defines.IN_SPACE
-      material.needsUpdate = true
+      if (material.defines.HAS_LAYERS) material.setInSpace(isInSpace)
     }
   }
 

@@ -230,6 +230,34 @@ test('a drawing refuses what only a model has', () => {
   warn.mockRestore()
 })
 
+test('a drawing never becomes a speck, nor larger than its numbers tell, and stays under the pointer', () => {
+  const navigation = new Navigation(new UnifiedCamera(100, 100))
+  navigation.toOrthographic()
+  navigation.setIs2D(true)
+  navigation.sheet = () => new Box3(new Vector3(0, 0, 0), new Vector3(80, 60, 0))
+  const height = () => {
+    navigation.updateCamera()
+    return navigation.getEyeVector().length()
+  }
+  navigation.setView(new Vector3(40, 30, 80), new Vector3(40, 30, 0))
+  for (const [factor, limit] of [
+    [1.3, 240],
+    [0.7, 0.008],
+  ]) {
+    const pointer = navigation.getWorldPoint(0.9, 0.2)
+    for (let i = 0; i < 50; i++) {
+      const away = navigation.getPosition().distanceTo(pointer)
+      navigation.dollyFromPoint((factor - 1) * away, pointer)
+      height()
+    }
+    expect(height()).toBeCloseTo(limit, 6)
+    expect(navigation.getWorldPoint(0.9, 0.2).distanceTo(pointer)).toBeLessThan(1e-3 * limit)
+    // Whatever a program asks for.
+    navigation.setPosition(navigation.getEyeVector().multiplyScalar(-factor).add(navigation.getTarget()))
+    expect(height()).toBeCloseTo(limit, 6)
+  }
+})
+
 test('the world up is kept at unit length and levels the camera when asked', () => {
   const { camera, navigation } = randomCamera()
   navigation.setWorldUpVector(new Vector3(0, 0, 2), true)

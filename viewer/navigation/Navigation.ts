@@ -5,6 +5,8 @@ import { fitBox, fitIntoPart, isSamePlace, type Placement, type ViewPart, WHOLE_
 import { halfHeight } from './lens'
 import { dolly, EPSILON, isFiniteVector, pan, pivotPlaneDistance } from './motion'
 import { warnNotFor2D } from './NavigationSettings'
+import { limitHeight } from './sheetLimits'
+import type { UnifiedCamera } from './UnifiedCamera'
 import { orient, orthogonalUp, snapToAxis } from './viewAxes'
 import { worldPoint } from './worldPoint'
 
@@ -35,6 +37,8 @@ export class Navigation extends CameraAccess {
   readonly __kEpsilon = EPSILON
   /** What a fit may fill. Asked each time; none is the whole view. */
   freePart: () => ViewPart | null = () => null
+  /** Nobody zooms out until a drawing is a speck, or in until its numbers fail. Without one there are no such limits. */
+  sheet: () => Box3 | null = () => null
 
   #lastFit: { bounds: Box3; place: Placement } | undefined
   #fitRequested = false
@@ -126,7 +130,21 @@ export class Navigation extends CameraAccess {
   /** World units away from the point; negative moves towards it. */
   dollyFromPoint(distance: number, point: Vector3): void {
     const camera = this.getCamera()
-    if (camera && this.isActionEnabled('zoom') && dolly(camera, distance, point)) camera.dirty = true
+    if (!camera || !this.isActionEnabled('zoom')) return
+    if (dolly(camera, this.#limitDolly(distance, point), point)) camera.dirty = true
+  }
+
+  /** What lies under the pointer stays there, also where the way ends. */
+  #limitDolly(distance: number, point: Vector3): number {
+    if (!this.getIs2D()) return distance
+    const away = this.view.position.distanceTo(point)
+    const height = this.getEyeVector().length()
+    const growth = this.#limit((height * Math.max(away + distance, 0)) / away) / height
+    return Number.isFinite(growth) ? (growth - 1) * away : distance
+  }
+
+  #limit(height: number): number {
+    return limitHeight(height, this.sheet(), this.aspect)
   }
 
   toPerspective(): void {
@@ -211,10 +229,18 @@ export class Navigation extends CameraAccess {
   updateCamera(): void {
     const camera = this.getCamera()
     if (!camera) return
+    if (this.getIs2D()) this.#keepHeight(camera)
     camera.updateProjectionMatrix()
     orient(camera, camera.target, camera.position, camera.up)
     camera.updateMatrixWorld()
     camera.dirty = false
+  }
+
+  /** Of a drawing's view, wherever somebody has put it. */
+  #keepHeight({ position, target }: UnifiedCamera): void {
+    const height = position.distanceTo(target)
+    const kept = this.#limit(height)
+    if (height > 0 && kept !== height) position.lerp(target, 1 - kept / height)
   }
 
   #heightAt(distance: number): number {

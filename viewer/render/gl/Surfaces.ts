@@ -41,8 +41,8 @@ const ONE_PASS: Record<Side, readonly Side[]> = {
 /** What is behind comes first. */
 const BACK_TO_FRONT: readonly Side[] = [BackSide, FrontSide]
 
-function isGlass({ transparent, side, depthTest }: ViewerMaterial): boolean {
-  return transparent && side === DoubleSide && depthTest
+function isGlass({ transparent, side, depthTest, forceSinglePass }: ViewerMaterial): boolean {
+  return transparent && side === DoubleSide && depthTest && !forceSinglePass
 }
 
 /** Whether a shape is drawn in one pass that has both sides, the backs first. */
