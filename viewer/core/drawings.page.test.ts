@@ -404,6 +404,33 @@ test('a plan in survey coordinates opens in view, and looks and measures as one 
   expect(different / near.length).toBeLessThan(0.001)
 })
 
+test('a rounded corner goes on where its lines end, wherever they lie between two pixels', async () => {
+  const slots = Array.from({ length: 10 }, (_, i) => ({ x: 150 + 373 * i, radius: 90 + 3 * i }))
+  const ops = slots.flatMap(({ x, radius }): DrawingOp[] => [
+    { polyline: [x - radius, 0, x - radius, 4000] },
+    { polyline: [x + radius, 0, x + radius, 4000] },
+    { circularArc: [x, 4000, radius, 0, Math.PI] },
+  ])
+  const metadata = {
+    page_dimensions: { page_width: 375, page_height: 700, plot_width: 3750, plot_height: 7000 },
+  }
+  const url = await keep({ ops: [{ lineWeight: 10 }, ...ops], paperColor: 0xffffffff, metadata })
+  const complete = heard(viewer, 'geometryLoaded')
+  viewer.load(url)
+  await complete
+  await settled(viewer)
+  const pixels = picturePixels()
+  /** Of the ink around a place, in pixels from the left. */
+  const middle = (x: number, row: number) => {
+    const places = Array.from({ length: 7 }, (_, i) => Math.round(x) - 3 + i)
+    const ink = places.map((place) => 255 - pixels[4 * (row * 375 + place)])
+    return places.reduce((sum, place, i) => sum + place * ink[i], 0) / ink.reduce((a, b) => a + b)
+  }
+  for (const x of slots.flatMap(({ x, radius }) => [x - radius, x + radius])) {
+    expect(Math.abs(middle(x / 10, 401) - middle(x / 10, 396)), `at ${x}`).toBeLessThan(0.25)
+  }
+})
+
 test('a drawing without paper grows in view, unless somebody has asked for a part of it', async () => {
   const lines = Array.from({ length: 20_000 }, (_, i) => [i % 200, Math.floor(i / 100)]).flat()
   const url = await keep({ ops: [{ polyline: lines }], metadata: {} })

@@ -1,4 +1,4 @@
-import { type Ellipse, fixUglyArc, outermostAngles, passes, pointAt } from './arcs'
+import { directionAt, type Ellipse, fixUglyArc, outermostAngles, passes, pointAt } from './arcs'
 import type { FlatMesh } from './drawing'
 import {
   QUAD_TRIANGLE_INDICES,
@@ -82,7 +82,7 @@ export class VertexBufferBuilder {
 
   /**
    * `totalDistance` is the length of the polyline up to here. The border of an area names the width of that, below 0
-   * when it lies on the right.
+   * when it lies on the right. What has no length may still have a direction, in radians above 0.
    */
   addSegment(
     x1: number,
@@ -97,13 +97,14 @@ export class VertexBufferBuilder {
     vpId = 0,
     lineType = 0,
     areaWidth = 0,
+    direction = Math.atan2(y2 - y1, x2 - x1),
   ): void {
     if (!fits(x1, y1, x2, y2, lineWidth)) return
     if (lineWidth > this.widestLine) this.widestLine = lineWidth
     const dx = x2 - x1
     const dy = y2 - y1
     const length = Math.sqrt(dx * dx + dy * dy)
-    this.writeFields(x1, y1, Math.atan2(dy, dx), length, lineWidth / 2, totalDistance, areaWidth)
+    this.writeFields(x1, y1, direction, length, lineWidth / 2, totalDistance, areaWidth)
     this.finishQuad(VBB_GT_LINE_SEGMENT, color, dbId, layerId, vpId, lineType)
     this.addToBounds(x1, y1)
     this.addToBounds(x2, y2)
@@ -135,7 +136,9 @@ export class VertexBufferBuilder {
     for (const angle of [from, to]) {
       const [x, y] = pointAt(ellipse, angle)
       this.addToBounds(cx + x, cy + y)
-      if (hasEnds) this.addSegment(cx + x, cy + y, cx + x, cy + y, 0, lineWidth, color, dbId, layerId, vpId)
+      if (!hasEnds) continue
+      const way = directionAt(ellipse, angle)
+      this.addSegment(cx + x, cy + y, cx + x, cy + y, 0, lineWidth, color, dbId, layerId, vpId, 0, 0, way)
     }
     for (const angle of outermostAngles(ellipse)) {
       if (!passes(from, to, angle)) continue

@@ -45,6 +45,11 @@ export function pointAt({ major, minor, tilt }: Ellipse, angle: number): [x: num
   return [along * Math.cos(tilt) - across * Math.sin(tilt), along * Math.sin(tilt) + across * Math.cos(tilt)]
 }
 
+/** Where an ellipse leads at an angle of its own: above 0, and up to a whole turn. */
+export function directionAt({ major, minor, tilt }: Ellipse, angle: number): number {
+  return TAU - withinTurn(-tilt - Math.atan2(minor * Math.cos(angle), -major * Math.sin(angle)))
+}
+
 function snap(angle: number): number {
   if (Math.abs(angle) <= IMPRECISION) return 0
   return Math.abs(angle - TAU) <= IMPRECISION ? TAU : angle

@@ -89,19 +89,39 @@ vec2 onScreen(const in vec2 way) {
 
 // One line would lie on a row of pixels, and the next one between two rows, half as dark. So those that are level or
 // upright on the sheet and on the screen move onto whole pixels. Answers by how much, from -1 to 1 across the view.
-vec2 wayOntoPixels(const in vec2 along, const in float halfWidth) {
+vec2 wayOntoPixels(const in vec2 place, const in vec2 along, const in float halfWidth) {
   float width = 2.0 * halfWidth * pixelsPerUnit;
   bool isSlanted = min(abs(along.x), abs(along.y)) > 1e-4;
-  if (isSlanted || width > 4.0 || fields2.x == 0.0 || deviceWidth == 0.0) return vec2(0.0);
+  if (isSlanted || width > 4.0 || deviceWidth == 0.0) return vec2(0.0);
   vec2 seen = abs(onScreen(along));
   vec2 halfSize = 0.5 * vec2(deviceWidth, deviceHeight);
   vec2 scale = vec2(projectionMatrix[0][0], projectionMatrix[1][1]);
-  vec2 at = halfSize * (onScreen(fields1.xy) + scale * modelViewMatrix[3].xy + projectionMatrix[3].xy + 1.0);
+  vec2 at = halfSize * (onScreen(place) + scale * modelViewMatrix[3].xy + projectionMatrix[3].xy + 1.0);
   // What lies between two pixels, as all in the middle of the view may, must not be torn by rounding.
   vec2 beside = at + 0.02;
   bool isOdd = width < 1.5 || width >= 2.5 && width < 3.5;
   vec2 way = (isOdd ? floor(beside) + 0.5 : floor(beside + 0.5)) - at;
   return way / halfSize * vec2(lessThan(seen, 1e-3 * seen.yx));
+}
+
+// The ends of an arc go with the lines that they meet there, and what lies between them follows. All places count from its
+// centre.
+vec2 wayOfArc(const in vec2 at, const in vec2 radii, const in float tilt, const in float halfWidth) {
+  vec2 angles = vec2(fields1.z, fields2.x);
+  float span = angles.y - angles.x;
+  // Where the ends are near each other, all else would follow too far.
+  if (span < 0.0 ? span > -1.5 : span > 4.8) return vec2(0.0);
+  vec2 c = cos(angles);
+  vec2 s = sin(angles);
+  vec2 first = turn(radii * vec2(c.x, s.x), tilt);
+  vec2 last = turn(radii * vec2(c.y, s.y), tilt);
+  vec2 chord = last - first;
+  float share = dot(at - first, chord) / max(dot(chord, chord), 1e-12);
+  return mix(
+    wayOntoPixels(fields1.xy + first, normalize(turn(radii * vec2(-s.x, c.x), tilt)), halfWidth),
+    wayOntoPixels(fields1.xy + last, normalize(turn(radii * vec2(-s.y, c.y), tilt)), halfWidth),
+    share
+  );
 }
 #endif
 
@@ -273,6 +293,14 @@ void main() {
     ? vec4(2.0, 2.0, 2.0, 1.0)
     : projectionMatrix * modelViewMatrix * vec4(place, 0.0, 1.0);
 #ifndef IN_SPACE
-  if (fsKind.x == LINE_SEGMENT) gl_Position.xy += wayOntoPixels(along, halfWidth);
+  // Dots have neither length nor direction.
+  if (fsKind.x == LINE_SEGMENT && (fields2.x != 0.0 || fields1.z != 0.0)) {
+    gl_Position.xy += wayOntoPixels(fields1.xy, along, halfWidth);
+  }
+  vec2 fromCentre = place - fields1.xy;
+  if (kind == ARC_CIRCULAR) gl_Position.xy += wayOfArc(fromCentre, fields2.zz, 0.0, halfWidth);
+  if (kind == ARC_ELLIPTICAL) {
+    gl_Position.xy += wayOfArc(fromCentre, vec2(fields2.z, extraParams.x), extraParams.y, halfWidth);
+  }
 #endif
 }

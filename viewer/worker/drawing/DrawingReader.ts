@@ -278,9 +278,12 @@ export class DrawingReader {
   }
 
   private drawImage([position, width, height, imageId]: Member[]): void {
-    if (!this.images || !(position instanceof Float64Array)) return
+    if (!(position instanceof Float64Array)) return
     const [x, y] = position
-    const dataURI = this.images.get(typeof imageId === 'string' ? imageId : String(numberOf(imageId)))
+    const id = typeof imageId === 'string' ? imageId : String(numberOf(imageId))
+    const dataURI = this.images?.get(id)
+    if (!dataURI) console.warn(`The drawing's picture ${id} is missing: its files hold none of that name`)
+    if (!this.images) return
     const { scale, brush, writer } = this
     writer.addImage(x, y, numberOf(width) * scale.x, numberOf(height) * scale.y, dataURI, brush)
   }

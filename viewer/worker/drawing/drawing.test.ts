@@ -127,6 +127,13 @@ test('a drawing is the same, however its download is cut', async () => {
   }
 })
 
+test('a picture that no file holds is named', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await load(filesOf({ ...description, images: new Map() }))
+  expect(warn.mock.calls.flat().join()).toContain('logo')
+  warn.mockRestore()
+})
+
 /** Kind, colour, object, layer, viewport and the six numbers of every shape; a vertex of a mesh counts as one. */
 function shapesOf(meshes: DrawingMesh[]): (number | string)[][] {
   const shapes: (number | string)[][] = []
