@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
-import { FrameLoop } from '../engine/FrameLoop'
+import { FrameLoop } from '../engine/frame/FrameLoop'
 import { Vector3, Vector4 } from '../foundation/three'
 import { RenderContext } from '../render/RenderContext'
 import { ErrorCodes } from '../shared/errorCodes'

@@ -90,7 +90,7 @@ export class EngineModels {
     model.loader?.dtor?.()
     engine.selector.removeModel(model)
     engine.visibilityManager.removeModel(model)
-    engine.ground.forgetBatches()
+    engine.ground.forget()
     const left = engine.modelQueue().getModels()
     engine.model = mainModel(left) ?? null
     if (!engine.model) engine.exploding.scale = 0

@@ -4,13 +4,14 @@ import type { GroundShadow } from '../render/passes/GroundShadow'
 import type { RenderTarget } from '../render/RenderTarget'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { HIDE_EVENT, ISOLATE_EVENT } from '../shared/eventNames'
+import type { Outcome, Turn } from './frame/Steps'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
 type Batches = (RenderBatch | undefined)[]
 
 /** Draws a model's batches over several pictures, into a picture of its own. */
 class SpreadDrawing {
-  batches: Batches = []
+  private batches: Batches | undefined
   private next = 0
   private perFrame = 0
 
@@ -20,15 +21,25 @@ class SpreadDrawing {
     private readonly atLeast: number,
   ) {}
 
+  /** Whether it is drawing these. */
+  isOf(batches: Batches): boolean {
+    return this.batches === batches
+  }
+
   restart(batches: Batches): void {
     this.batches = batches
     this.next = 0
     this.perFrame = Math.max(Math.ceil(batches.length / this.frames), this.atLeast)
   }
 
+  /** Lets go of what it was drawing. */
+  stop(): void {
+    this.batches = undefined
+  }
+
   /** Answers whether all have been drawn. What the main view has culled is drawn as well. */
-  continue(draw: (batch: RenderBatch) => void, allAtOnce = false): boolean {
-    const { batches } = this
+  continue(draw: (batch: RenderBatch) => void, allAtOnce: boolean): boolean {
+    const { batches = [] } = this
     for (let drawn = 0; this.next < batches.length && (allAtOnce || drawn < this.perFrame); this.next++) {
       const batch = batches[this.next]
       if (!batch) continue
@@ -37,7 +48,7 @@ class SpreadDrawing {
       batch.forceVisible = false
       drawn++
     }
-    return this.next === batches.length
+    return this.next >= batches.length
   }
 }
 
@@ -60,16 +71,8 @@ export class GroundEffects {
   readonly shadow: GroundShadow
   private reflection: GroundReflection | undefined
   private isShadowOn = true
-  /** What casts the shadow has changed since it was begun. */
-  private isShadowOld = true
-  private isDrawingShadow = false
   /** What casts the latest shadow that was begun. */
   private readonly casters = new Box3()
-  /** As `setTransform` of the shadow takes it. */
-  private shadowPlace: Parameters<GroundShadow['setTransform']> | undefined
-  /** Drawn into the current picture already. */
-  private shadowRendered = false
-  private reflectionFinished = false
   private readonly shadowStyle: Style = {}
   private reflectionStyle: Style = {}
   private readonly shadowDrawing = new SpreadDrawing(10, 10)
@@ -88,140 +91,126 @@ export class GroundEffects {
     return this.reflection !== undefined
   }
 
-  /** Nothing will change before the scene does. */
-  isSettled(): boolean {
-    if (!this.hasGround()) return true
-    return (
-      !(this.isShadowOn && (this.isShadowOld || this.isDrawingShadow)) &&
-      (!this.reflection || this.reflectionFinished)
+  // --- The steps of a picture -------------------------------------------------------------------------------
+
+  /** A drawing stands on none, and a building only when it is complete. A view of several pictures has none for it. */
+  isShown(): boolean {
+    const { isLoading, model } = this.engine
+    const hasEffects = this.isShadowOn || this.reflection !== undefined
+    return hasEffects && !isLoading && model !== null && !model.is2d() && this.pictureTarget !== undefined
+  }
+
+  castsShadow(): boolean {
+    return this.isShadowOn && this.isShown()
+  }
+
+  /** Where there is a reflection, the shadow lies on that. */
+  showsShadow(): boolean {
+    return this.castsShadow() && !this.reflection && this.shadow.isValid()
+  }
+
+  showsReflection(): boolean {
+    return this.reflection !== undefined && this.isShown()
+  }
+
+  /** Whether a shadow is begun, and the batches are still those that cast it. */
+  isCasting(): boolean {
+    return this.shadowDrawing.isOf(this.engine.modelQueue().batchesOfBuildings())
+  }
+
+  /**
+   * The last one stays until this one is done, also while things go on moving. The frame in which it is begun is to show
+   * a new building, or one that has just been cut, without delay.
+   */
+  castShadow({ changed, isProgressive }: Turn): Outcome | undefined {
+    const { engine, shadow, shadowDrawing } = this
+    if (changed.size > 0 || !this.isCasting()) {
+      const place = placeOfGround(engine)
+      if (!place) return 'same'
+      this.casters.copy(engine.getVisibleBounds())
+      shadow.setTransform(place.centre, place.size, engine.camera.worldup.clone(), place.right)
+      shadow.clear()
+      shadowDrawing.restart(engine.modelQueue().batchesOfBuildings())
+      if (isProgressive) return 'waiting'
+    }
+    if (!shadowDrawing.continue((batch) => shadow.renderIntoShadow(batch), !isProgressive)) return 'waiting'
+    shadow.postprocess()
+    return undefined
+  }
+
+  /** An old one is black where a floor has just been cut away. */
+  showShadow(isOld: boolean, target = this.pictureTarget): void {
+    const { engine, shadow } = this
+    shadow.setCutPlanes(isOld ? engine.matman().getCutPlanes() : null)
+    shadow.renderShadow(engine.camera, target)
+  }
+
+  /** While the model grows it is shown as far as it is there, and then only when it is done. */
+  reflect({ changed, isProgressive, isOld }: Turn): Outcome | undefined {
+    const { engine, reflection, reflectionDrawing, shadow } = this
+    const queue = engine.modelQueue()
+    if (!reflection) return 'same'
+    if (changed.size > 0) {
+      const place = placeOfGround(engine)
+      if (!place) return 'same'
+      const { worldup } = engine.camera
+      const foot = place.centre.addScaledVector(worldup, -place.size.y / 2)
+      reflection.setTransform(foot, worldup, place.size)
+      reflection.clear()
+      reflection.updateCamera(engine.camera)
+      reflectionDrawing.restart(queue.batchesOfBuildings())
+    }
+    // From below the ground nothing is mirrored.
+    if (reflection.isGroundCulled()) return 'same'
+    const isMirrored = reflectionDrawing.continue(
+      (batch) => reflection.renderIntoReflection(batch),
+      !isProgressive,
     )
+    // The shadow lies on the layer, and may take longer.
+    const hasShadow = this.isShadowOn && shadow.isValid()
+    const isShadowOld = isOld('shadow')
+    const isWhole = isMirrored && (!this.isShadowOn || (hasShadow && !isShadowOld))
+    if (!isWhole && queue.isDone()) return 'waiting'
+    reflection.postprocess(engine.camera)
+    if (hasShadow) this.showShadow(isShadowOld, reflection.outTarget)
+    reflection.renderReflection(engine.camera, this.pictureTarget)
+    return isWhole ? undefined : 'growing'
   }
 
   /** What stands in the picture, once more in another one of the same view. */
   drawAgain(): void {
-    const { engine, reflection, shadow } = this
-    const target = engine.renderer().getColorTarget()
-    if (!this.hasGround()) return
-    if (reflection) reflection.renderReflection(engine.camera, target)
-    else if (this.shadowRendered) shadow.renderShadow(engine.camera, target)
+    const { engine, reflection, pictureTarget } = this
+    if (reflection && this.showsReflection()) reflection.renderReflection(engine.camera, pictureTarget)
+    else if (this.showsShadow()) this.shadow.renderShadow(engine.camera, pictureTarget)
+  }
+
+  private get pictureTarget(): RenderTarget | undefined {
+    return this.engine.renderer().getColorTarget()
   }
 
   /** Lets the driver finish the shadow's programs while there is nothing to show. */
   rehearse(): void {
-    const target = this.engine.renderer().getColorTarget()
-    if (this.isShadowOn && target) this.shadow.rehearse(target)
-  }
-
-  /** Finds out anew where the ground lies. */
-  place(): void {
-    const { engine, reflection } = this
-    const { camera, model } = engine
-    if ((!this.isShadowOn && !reflection) || model?.is2d()) return
-    const box =
-      (model && !model.isLoadDone() && model.getBoundingBox()) || engine.getVisibleBounds(true, false)
-    if (box.isEmpty()) return
-    this.isShadowOld = true
-    const centre = box.getCenter(new Vector3())
-    const right = new Vector3(1, 0, 0)
-    const upright = box.clone()
-    if (camera.worldUpTransform) {
-      right.applyMatrix4(camera.worldUpTransform)
-      upright.applyMatrix4(camera.worldUpTransform)
-    }
-    const size = upright.getSize(new Vector3())
-    const side = 1.25 * Math.max(size.x, size.z)
-    size.set(side, 1.01 * size.y, side)
-    this.shadowPlace = [centre, size, camera.worldup.clone(), right]
-    reflection?.setTransform(
-      centre.clone().addScaledVector(camera.worldup, -size.y / 2),
-      camera.worldup,
-      size,
-    )
-  }
-
-  /**
-   * Answers true in the frame in which the first shadow was completed. The last one stays until the next is done, and
-   * that is not begun anew while things move, or it would never be done.
-   */
-  updateShadow(colorCleared: boolean): boolean {
-    const { engine, shadow } = this
-    const queue = engine.modelQueue()
-    if (!this.isShadowOn || !this.hasGround()) return false
-    if (colorCleared) this.shadowRendered = false
-    const isOther = this.shadowDrawing.batches !== queue.batchesOfBuildings()
-    const isDue = isOther || (this.isShadowOld && !this.isDrawingShadow)
-    if (isDue) this.beginShadow()
-    if (shadow.isValid()) this.drawShadow()
-    // It goes on with the next frame. This one is to show a new building, or one that has just been cut, without delay.
-    if (isDue || !this.isDrawingShadow) return false
-    if (!this.shadowDrawing.continue((batch) => shadow.renderIntoShadow(batch))) return false
-    this.isDrawingShadow = false
-    shadow.postprocess()
-    if (this.shadowRendered && !this.reflection) {
-      engine.loop.redrawUnseen()
-      return false
-    }
-    this.drawShadow()
-    return true
+    const { pictureTarget } = this
+    if (this.isShadowOn && pictureTarget) this.shadow.rehearse(pictureTarget)
   }
 
   /** Below a floor the shadow is black: it must not show when that is hidden. */
   private readonly dropHiddenFloor = () => {
-    if (this.engine.getVisibleBounds().containsBox(this.casters)) return
+    if (!this.engine.getVisibleBounds().containsBox(this.casters)) this.forgetShadow()
+  }
+
+  private forgetShadow(): void {
     this.shadow.forget()
-    this.isDrawingShadow = false
+    this.shadowDrawing.stop()
   }
 
-  private beginShadow(): void {
-    this.isShadowOld = false
-    this.isDrawingShadow = true
-    this.casters.copy(this.engine.getVisibleBounds())
-    if (this.shadowPlace) this.shadow.setTransform(...this.shadowPlace)
-    this.shadow.clear()
-    this.shadowDrawing.restart(this.engine.modelQueue().batchesOfBuildings())
-  }
-
-  /** Answers whether the picture has changed after the model was complete. */
-  updateReflection(colorCleared: boolean): boolean {
-    const { engine, reflection } = this
-    const queue = engine.modelQueue()
-    if (!reflection || !this.hasGround()) return false
-    if (this.reflectionFinished && !colorCleared) return false
-    if (colorCleared) {
-      reflection.clear()
-      reflection.updateCamera(engine.camera)
-      // From below the ground nothing is mirrored, and nobody has to wait.
-      this.reflectionFinished = reflection.isGroundCulled()
-      this.reflectionDrawing.restart(queue.batchesOfBuildings())
-    }
-    if (reflection.isGroundCulled()) return false
-
-    const draw = (batch: RenderBatch) => reflection.renderIntoReflection(batch)
-    // The shadow lies on the layer, and may take longer.
-    this.reflectionFinished =
-      this.reflectionDrawing.continue(draw, !engine.progressiveRender) &&
-      (!this.isShadowOn || (this.shadow.isValid() && !this.isDrawingShadow))
-    if (!this.reflectionFinished && queue.isDone()) return false
-    this.composeReflection(reflection)
-    return queue.isDone()
-  }
-
-  /** A drawing stands on none, and a building only when it is complete. */
-  private hasGround(): boolean {
-    const { isLoading, model } = this.engine
-    return !isLoading && model !== null && !model.is2d() && this.hasPicture()
-  }
-
-  /** A view of several pictures has none that could take the ground. */
-  private hasPicture(): boolean {
-    return this.engine.renderer().getColorTarget() !== undefined
-  }
+  // --- Settings ---------------------------------------------------------------------------------------------
 
   toggleShadow(on: boolean): boolean {
     if (on === this.isShadowOn) return false
     this.isShadowOn = on
-    this.shadow.forget()
-    this.place()
+    this.forgetShadow()
+    this.engine.changes.count('effects')
     return true
   }
 
@@ -252,19 +241,10 @@ export class GroundEffects {
     this.reflection?.setSize(width, height)
   }
 
-  /** A model was unloaded: nothing of it may stay in memory. What is left begins anew with the next picture. */
-  forgetBatches(): void {
-    this.shadow.forget()
-    this.shadowDrawing.restart([])
-    this.reflectionDrawing.restart([])
-  }
-
-  /** After the GPU has forgotten everything. */
-  rebuild(): void {
-    this.shadow.forget()
-    this.isDrawingShadow = false
-    this.isShadowOld = true
-    this.place()
+  /** A model was unloaded, of which nothing may stay in memory, or the GPU has forgotten everything. */
+  forget(): void {
+    this.forgetShadow()
+    this.reflectionDrawing.stop()
   }
 
   dtor(): void {
@@ -275,40 +255,33 @@ export class GroundEffects {
     this.shadow.dispose()
   }
 
-  /** With a reflection the shadow lies on it, not on the picture. */
-  private drawShadow(): void {
-    if (this.shadowRendered || this.reflection) return
-    const { engine } = this
-    this.drawShadowInto(engine.renderer().getColorTarget())
-  }
-
-  /** An old shadow is black where a floor has just been cut away. */
-  private drawShadowInto(target?: RenderTarget): void {
-    const { engine, shadow } = this
-    const isOld = this.isShadowOld || this.isDrawingShadow
-    shadow.setCutPlanes(isOld ? engine.matman().getCutPlanes() : null)
-    shadow.renderShadow(engine.camera, target)
-    this.shadowRendered = true
-  }
-
-  private composeReflection(reflection: GroundReflection): void {
-    const { engine, shadow } = this
-    reflection.postprocess(engine.camera)
-    if (this.isShadowOn && shadow.isValid()) this.drawShadowInto(reflection.outTarget)
-    reflection.renderReflection(engine.camera, engine.renderer().getColorTarget())
-  }
-
   private makeReflection(): void {
     const { engine } = this
     const { clientWidth, clientHeight } = engine.canvas
     this.reflection = engine.parts.createReflection(engine.glrenderer(), clientWidth, clientHeight)
-    this.reflectionFinished = false
     this.reflectionStyle = {}
-    this.place()
   }
 
   private dropReflection(): void {
     this.reflection?.cleanup()
     this.reflection = undefined
   }
+}
+
+/** Around the models, and to the right, as the camera stands; nothing when there is none. The box has the ground as its foot. */
+function placeOfGround(engine: Viewer3DImpl): { centre: Vector3; size: Vector3; right: Vector3 } | undefined {
+  const { model } = engine
+  const { worldUpTransform } = engine.camera
+  const box = (model && !model.isLoadDone() && model.getBoundingBox()) || engine.getVisibleBounds(true, false)
+  if (box.isEmpty()) return undefined
+  const centre = box.getCenter(new Vector3())
+  const right = new Vector3(1, 0, 0)
+  const upright = box.clone()
+  if (worldUpTransform) {
+    right.applyMatrix4(worldUpTransform)
+    upright.applyMatrix4(worldUpTransform)
+  }
+  const size = upright.getSize(new Vector3())
+  const side = 1.25 * Math.max(size.x, size.z)
+  return { centre, size: size.set(side, 1.01 * size.y, side), right }
 }

@@ -42,8 +42,9 @@ import { Exploding } from './Exploding'
 import type { ExtensionEngine } from './ExtensionEngine'
 import type { EngineParts } from './engineParts'
 import { FileView } from './FileView'
-import { frameTimes } from './FrameBudget'
-import { FrameLoop } from './FrameLoop'
+import { CAUSES, Changes } from './frame/Changes'
+import { frameTimes } from './frame/FrameBudget'
+import { FrameLoop } from './frame/FrameLoop'
 import { GroundEffects } from './GroundEffects'
 import type { ModelKind } from './ModelKind'
 import { addSceneBounds, Overlays, SELECTION } from './Overlays'
@@ -66,6 +67,8 @@ const FPS_REPORT = 30_000
  * what extensions and panels may, in `ExtensionEngine.ts`.
  */
 export class Viewer3DImpl extends AppearanceOperations implements SceneHost, MaterialHost, ExtensionEngine {
+  /** What pictures are made from. Whoever changes something counts it up here. */
+  readonly changes = new Changes()
   readonly camera: UnifiedCamera
   /** One record for all frames. */
   readonly cameraChangedEvent: CameraChangedEvent
@@ -99,8 +102,6 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   model: RenderModel | null = null
   keyFrameAnimator: KeyFrameAnimator | null = null
   isLoading = true
-  /** Rises with whatever changes which parts are shown and where: hidden, cut, moved or loaded ones. */
-  sceneVersion = 0
   /** Hears the frames a second after each picture. */
   fpsCallback: ((fps: number) => void) | undefined
 
@@ -168,17 +169,24 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   }
 
   redraw(): void {
-    this.loop.redraw()
+    this.changes.count('looks')
+  }
+
+  /** For the console: the steps of the last frame that drew something, each with what had changed. */
+  whyDrawn(): string {
+    const why = (thing: string) => CAUSES[thing as keyof typeof CAUSES] ?? `there was a new ${thing}`
+    const { steps } = this.webglRenderer
+    return steps.drawn.map(({ name, changed }) => [name, changed.map(why).join(', ')].join(': ')).join('\n')
   }
 
   /** The edges of a drawing's lines are translucent: drawn over themselves they would grow fat. */
   drawMissing(): void {
     if (this.queue.getModels().some((model) => model.is2d())) this.redraw()
-    else this.loop.drawMissing()
+    else this.changes.count('arrivals')
   }
 
   redrawOverlays(): void {
-    this.loop.redrawOverlays()
+    this.changes.count('overlays')
   }
 
   /** The three requests by flags, as host pages ask. */
@@ -189,9 +197,13 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   }
 
   sceneUpdated(objectsMoved: boolean): void {
-    this.sceneVersion++
     if (objectsMoved) this.queue.invalidateVisibleBounds()
-    this.loop.sceneUpdated()
+    this.changes.count('parts')
+  }
+
+  /** Rises with whatever changes which parts are shown and where: hidden, cut, moved or loaded ones. */
+  get sceneVersion(): number {
+    return this.changes.of('parts')
   }
 
   resize(width: number, height: number): void {
@@ -209,7 +221,9 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   }
 
   renderOverlays(): void {
-    this.loop.renderOverlays()
+    this.engineLights.withOverlayLights(this.lightPresetRow(), () => {
+      this.context.renderOverlays(this.overlays.scenes.values(), this.lights)
+    })
   }
 
   /** Frames a second: the highest, the wanted and the lowest rate. */
@@ -354,7 +368,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   }
 
   cameraChanged(): void {
-    this.loop.cameraChanged()
+    this.changes.count('view')
   }
 
   setViewFromFile(model: RenderModel, skipTransition?: boolean): void {
@@ -524,9 +538,9 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   /** The GPU has forgotten everything; the renderer makes its own things again. */
   private onContextRestored(): void {
     this.context.restore()
-    this.ground.rebuild()
-    this.redraw()
-    this.redrawOverlays()
+    this.ground.forget()
+    this.changes.count('effects')
+    this.changes.count('canvas')
   }
 
   protected fire(type: string, fields: object = {}): void {

@@ -3,12 +3,14 @@ import type { FragmentList } from '../scene/FragmentList'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
 import { RenderBatch } from '../scene/RenderBatch'
 import { createContext } from './gl/Device'
+import { Fence } from './gl/Fence'
 import { Gpu } from './gl/Gpu'
 import { Illumination } from './gl/Illumination'
 import type { Destination } from './gl/Targets'
 import { LightingState } from './LightingState'
 import { LooksState } from './LooksState'
 import { RenderTarget } from './RenderTarget'
+import { StepWatch } from './StepWatch'
 import type { ViewerMaterial } from './ViewerMaterial'
 
 /** Attributes of the context, and the precision of shaders. */
@@ -27,6 +29,7 @@ export class GlimmetWebGLRenderer {
   readonly context: WebGL2RenderingContext
   readonly lighting = new LightingState()
   readonly looks = new LooksState()
+  readonly steps = new StepWatch()
   /** Whether `render` clears first, and what. */
   autoClear = true
   autoClearColor = true
@@ -212,6 +215,11 @@ export class GlimmetWebGLRenderer {
   /** Whether `prepare` has begun what the GPU's driver hasn't ended. */
   isLinking(): boolean {
     return !this.isContextLost() && this.gpu.programs.isLinking()
+  }
+
+  /** Behind all that the GPU has been given until now. */
+  setFence(): Fence {
+    return new Fence(this.gpu.device)
   }
 
   /** What is drawn meanwhile fills a single pixel of its target. */

@@ -5,21 +5,24 @@ import type { RenderTarget } from './RenderTarget'
 /** Tells which object lies under a point of the picture. Points run from -1 (left, bottom) to 1. */
 export class ObjectIdReader {
   private readonly pixel = new Uint8Array(4)
-  private last: { x: number; y: number; id: number } | undefined
+  private last: { version: number; x: number; y: number; id: number } | undefined
 
-  /** After every draw. */
-  forget(): void {
-    this.last = undefined
-  }
-
-  idAt(renderer: GlimmetWebGLRenderer, target: RenderTarget, vpx: number, vpy: number): number {
+  /** `version` is that of the scene in the target. */
+  idAt(
+    renderer: GlimmetWebGLRenderer,
+    target: RenderTarget,
+    version: number,
+    vpx: number,
+    vpy: number,
+  ): number {
     const block = blockAround(vpx, vpy, 1, target)
     if (!block) return -1
     const { x, y } = block
-    if (this.last?.x === x && this.last.y === y) return this.last.id
+    const { last } = this
+    if (last?.version === version && last.x === x && last.y === y) return last.id
     renderer.readRenderTargetPixels(target, x, y, 1, 1, this.pixel)
     const id = idFromPixel(this.pixel, 0)
-    this.last = { x, y, id }
+    this.last = { version, x, y, id }
     return id
   }
 

@@ -2,12 +2,12 @@ import { NormalBlending } from '../foundation/three'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { AmbientOcclusion } from './passes/AmbientOcclusion'
 import { JovShaderPass } from './passes/JovShaderPass'
-import { type PostStep, postChain } from './postChain'
 import { pixelProjection } from './projection'
 import type { RenderCamera } from './RenderCamera'
 import type { RenderContextSettings } from './RenderContextSettings'
 import type { RenderTarget } from './RenderTarget'
 import type { RenderTargets, ScenePicture } from './RenderTargets'
+import { type ScreenStep, screenSteps } from './screenSteps'
 import { BlendShader, CelShader, CopyShader, FXAAShader } from './shaders/postShaders'
 import type { Size } from './targetPlan'
 import type { ViewerMaterial } from './ViewerMaterial'
@@ -33,10 +33,10 @@ export class PostProcessing {
   private readonly copy = new JovShaderPass(CopyShader)
   /** Mixes a picture of the scene into the mean of others. */
   private readonly average = new JovShaderPass(BlendShader)
-  /** Pictures in that mean. It is shown in place of the scene when there are some. */
-  samples = 0
-  /** `post2` holds the occlusion of the scene as it stands in the targets. */
-  private isOccluded = false
+  /** How many pictures are in that mean, and of which scene. */
+  private mean = { samples: 0, version: -1 }
+  /** Of the scene whose occlusion is in `post2`. */
+  private occluded = -1
 
   constructor() {
     Object.assign(this.average.material, { transparent: true, blending: NormalBlending })
@@ -55,7 +55,11 @@ export class PostProcessing {
     cel.uniforms.tDepth.value = normalDepth ?? null
     if (normalDepth) this.occlusion.setTargets(normalDepth, depthLevels)
     this.setOverlays()
-    this.sceneChanged()
+  }
+
+  /** Pictures in the mean of this very scene, which is shown in its place when there are some. */
+  samplesOf({ version }: RenderTargets): number {
+    return this.mean.version === version ? this.mean.samples : 0
   }
 
   /** Of the steps that the settings ask for. */
@@ -93,18 +97,13 @@ export class PostProcessing {
     useOverlay.value = Number(overlay !== null)
   }
 
-  /** After every draw into the scene's targets. */
-  sceneChanged(): void {
-    this.isOccluded = false
-    this.samples = 0
-  }
-
   /** Brings the occlusion up to date, or leaves it out of the next picture. */
-  occlude(renderer: GlimmetWebGLRenderer, { normalDepth, post1, post2 }: RenderTargets, isOn: boolean): void {
-    const canOcclude = isOn && this.samples === 0 && normalDepth && post1 && post2
-    if (canOcclude && !this.isOccluded) {
-      this.occlusion.render(renderer, normalDepth, post2, post1)
-      this.isOccluded = true
+  occlude(renderer: GlimmetWebGLRenderer, targets: RenderTargets, isOn: boolean): void {
+    const { normalDepth, post1, post2, version } = targets
+    const canOcclude = isOn && this.samplesOf(targets) === 0 && normalDepth && post1 && post2
+    if (canOcclude && this.occluded !== version) {
+      renderer.steps.run('occlusion', () => this.occlusion.render(renderer, normalDepth, post2, post1))
+      this.occluded = version
     }
     this.compose.uniforms.useAO.value = canOcclude ? 1 : 0
   }
@@ -116,16 +115,17 @@ export class PostProcessing {
     picture: ScenePicture,
     isOccluded: boolean,
   ): void {
-    const { post1, post2, mean } = targets
+    const { post1, post2, mean, version } = targets
+    const samples = this.samplesOf(targets) + 1
     const { normalDepth, color } = picture
     const { uniforms } = this.average
     const canOcclude = isOccluded && normalDepth && post1 && post2
     if (canOcclude) this.occlusion.render(renderer, normalDepth, post2, post1)
-    this.isOccluded = false
-    this.samples++
+    this.occluded = -1
+    this.mean = { samples, version }
     uniforms.tAO.value = post2 ?? null
     uniforms.useAO.value = canOcclude ? 1 : 0
-    uniforms.sceneAlpha.value = 1 / this.samples
+    uniforms.sceneAlpha.value = 1 / samples
     showGhosts(uniforms, picture)
     this.average.render(renderer, mean, color)
     this.compose.uniforms.useAO.value = 0
@@ -140,16 +140,20 @@ export class PostProcessing {
     if (!targets.color) return
     const { uniforms } = this.compose
     const { useAO, useGhosts, useSelection, useOverlay, objID, sceneAlpha } = uniforms
-    const refined = this.samples > 0 ? targets.mean : undefined
+    const samples = this.samplesOf(targets)
+    const refined = samples > 0 ? targets.mean : undefined
     showGhosts(uniforms, refined ? NO_GHOSTS : targets)
     const isComposed = [useAO, useGhosts, useSelection, useOverlay, objID].some(({ value }) => value !== 0)
-    const finish = finalPass ? 'custom' : settings.toonShaded ? 'toon' : 'plain'
     // Of a refined picture, only what lies over the scene still has steps at its edges.
-    const isSmooth = this.samples >= SMOOTH
+    const isSmooth = samples >= SMOOTH
     sceneAlpha.value = isSmooth ? 0 : 1
-    const steps = postChain(isComposed, settings.antialias && (isComposed || !isSmooth), finish)
-
-    const passes: Record<PostStep, FullScreenPass | undefined> = {
+    const steps = screenSteps({
+      isComposed,
+      isRough: settings.antialias && (isComposed || !isSmooth),
+      toonShaded: settings.toonShaded,
+      hasFinal: finalPass !== undefined,
+    })
+    const passes: Record<ScreenStep, FullScreenPass | undefined> = {
       compose: this.compose,
       cel: this.cel,
       fxaa: this.fxaa,
@@ -159,10 +163,10 @@ export class PostProcessing {
     const between = [targets.post1, targets.post2]
     let from = refined ?? targets.color
     steps.forEach((step, i) => {
-      const to = i < steps.length - 1 ? between[i] : undefined
-      passes[step]?.render(renderer, to, from)
+      const to = i < steps.length - 1 ? between[i % 2] : undefined
+      renderer.steps.run(step, () => passes[step]?.render(renderer, to, from))
       if (to) from = to
-      if (to === targets.post2) this.isOccluded = false
+      if (to === targets.post2) this.occluded = -1
     })
   }
 
@@ -180,7 +184,7 @@ export class PostProcessing {
     this.occlude(renderer, targets, true)
     this.compose.render(renderer, antialias || toonShaded ? post1 : null, color)
     if (antialias) this.fxaa.render(renderer, null, color)
-    this.sceneChanged()
+    targets.version++
   }
 
   dispose(): void {

@@ -10,6 +10,7 @@ import { RenderContext } from './RenderContext'
 import type { RenderContextSettings } from './RenderContextSettings'
 import { RenderTarget } from './RenderTarget'
 import type { ShaderMaterial } from './ShaderMaterial'
+import { StepWatch } from './StepWatch'
 import { BlendShader, CelShader, CopyShader, FXAAShader, SAOShader } from './shaders/postShaders'
 
 Object.assign(globalThis, { ENABLE_TRACE: false })
@@ -29,6 +30,7 @@ function setUp(settings: Partial<RenderContextSettings>, works = true) {
   const renderer = {
     lighting: new LightingState(),
     looks: new LooksState(),
+    steps: new StepWatch(),
     getPixelRatio: () => 1,
     isContextLost: () => false,
     setSize: vi.fn(),

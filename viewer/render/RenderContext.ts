@@ -15,6 +15,7 @@ import { RolloverHighlight } from './RolloverHighlight'
 import { type OverlayScene, renderOverlays } from './renderOverlays'
 import { SceneDrawer } from './SceneDrawer'
 import { drawSample, SAMPLES } from './samples'
+import type { SceneTarget } from './sceneDraws'
 import type { BlendShader } from './shaders/postShaders'
 import { canRefine, hasNormals, type PictureKind, planTargets, sceneTargets } from './targetPlan'
 import type { ViewerMaterial } from './ViewerMaterial'
@@ -48,8 +49,8 @@ export class RenderContext extends LookOperations {
   private kind: PictureKind = 'resting'
   /** Ghosts of this pass are there, and none of an earlier one. */
   private hasGhosts = false
-  /** A part of the next picture for the mean is there. */
-  private isSampleBegun = false
+  /** Of the scene of which a part of the next picture for the mean is there. */
+  private sampled = -1
   private isLeakTold = false
   private hasRehearsed = false
   /** Known as soon as a GPU that isn't lost was asked. */
@@ -91,7 +92,7 @@ export class RenderContext extends LookOperations {
     stderr(`width: ${plan.device.width} height: ${plan.device.height}`)
     targets.apply(plan, settings.useHdrTarget)
     this.post.setTargets(targets, settings, plan.device)
-    this.idReader.forget()
+    targets.version++
   }
 
   /** The GPU is back after a loss. */
@@ -116,7 +117,7 @@ export class RenderContext extends LookOperations {
     const { looks, settings } = this
     this.drawer.toggleTwoSided(looks.haveTwoSided)
     this.post.setIs2D(looks.idMaterial !== null)
-    this.post.sceneChanged()
+    this.targets.version++
     const before = { ...settings }
     const hasEffects = !settings.isPlain && !looks.idMaterial
     settings.antialias = hasEffects && looks.antialias
@@ -133,9 +134,16 @@ export class RenderContext extends LookOperations {
     this.renderer?.prepare(this.post.materials(settings))
   }
 
-  /** Lets the driver finish the programs of the full-screen steps while there is nothing to show. */
-  rehearse(): void {
+  /**
+   * Lets the driver finish programs at leisure: those of the full-screen steps while there is nothing to show, or those
+   * of a batch that shows nothing.
+   */
+  rehearse(batch?: RenderBatch): void {
     const { renderer, post, targets, settings } = this
+    if (batch) {
+      this.drawPart(batch, { color: true, normalDepth: false, ids: true })
+      return
+    }
     if (this.hasRehearsed || !renderer || !settings.sao) return
     this.hasRehearsed = true
     renderer.onOnePixel(() => post.rehearse(renderer, targets, settings))
@@ -222,12 +230,17 @@ export class RenderContext extends LookOperations {
     ids: boolean,
     _updateLights?: boolean,
   ): void {
-    const { renderer, targets, picture, camera } = this
     this.sceneChanged()
-    if (!renderer || !camera || !picture.color || isEmpty(scene)) return
+    if (isEmpty(scene)) return
     this.hasSurfaces = true
+    this.drawPart(scene, { color, normalDepth, ids })
+  }
+
+  private drawPart(scene: Scene | RenderBatch, asked: Record<SceneTarget, boolean>): void {
+    const { renderer, targets, picture, camera } = this
+    if (!renderer || !camera || !picture.color) return
     const needs = sceneTargets(this.kind, this.settings)
-    this.drawer.draw(renderer, picture, needs, targets.together, scene, camera, { color, normalDepth, ids })
+    this.drawer.draw(renderer, picture, needs, targets.together, scene, camera, asked)
   }
 
   /** Hidden parts, as a hint. In a target of their own any number of them can be kept as light as a few. */
@@ -254,16 +267,21 @@ export class RenderContext extends LookOperations {
     const { renderer, settings, targets, post, camera } = this
     const { color } = targets
     if (!renderer || !camera || !color || !this.hasSurfaces) return false
-    if (!canRefine(settings) || this.kind === 'moving' || post.samples === SAMPLES) return false
+    const samples = post.samplesOf(targets)
+    if (!canRefine(settings) || this.kind === 'moving' || samples === SAMPLES) return false
     targets.prepareRefining()
-    if (post.samples === 0) post.addToMean(renderer, targets, targets, settings.sao)
+    if (samples === 0) post.addToMean(renderer, targets, targets, settings.sao)
     this.kind = 'refining'
     try {
-      this.isSampleBegun = !drawSample(post.samples, camera, color, () => draw(!this.isSampleBegun))
+      const isNew = this.sampled !== targets.version
+      this.sampled = targets.version
+      const isWhole = drawSample(post.samplesOf(targets), camera, color, () => draw(isNew))
+      if (!isWhole) return true
     } finally {
       this.kind = 'resting'
     }
-    if (!this.isSampleBegun) post.addToMean(renderer, targets, targets.aside, settings.sao)
+    this.sampled = -1
+    post.addToMean(renderer, targets, targets.aside, settings.sao)
     return true
   }
 
@@ -307,8 +325,8 @@ export class RenderContext extends LookOperations {
 
   /** -1 is the background, 0 an object without id. */
   idAtPixel(vpx: number, vpy: number): number {
-    const { ids } = this.targets
-    return this.renderer && ids ? this.idReader.idAt(this.renderer, ids, vpx, vpy) : 0
+    const { ids, version } = this.targets
+    return this.renderer && ids ? this.idReader.idAt(this.renderer, ids, version, vpx, vpy) : 0
   }
 
   /** The object nearest to the point in a square of `res` device pixels. */
@@ -347,11 +365,9 @@ export class RenderContext extends LookOperations {
     return this.kind === 'refining' ? this.targets.aside : this.targets
   }
 
+  /** The pictures for the mean are of the same scene. */
   private sceneChanged(): void {
-    if (this.kind === 'refining') return
-    this.isSampleBegun = false
-    this.post.sceneChanged()
-    this.idReader.forget()
+    if (this.kind !== 'refining') this.targets.version++
   }
 
   private tellLeak(): void {

@@ -35,6 +35,8 @@ export class RenderTargets implements ScenePicture {
   aside: ScenePicture = { ghostAlpha: 0 }
   /** The mean of all these. */
   mean: RenderTarget | undefined
+  /** Rises with each draw of the scene. What was made from it keeps the number that it belongs to. */
+  version = 0
   /** Whether normals and depths, or ids, can be drawn at once with the colours. */
   together = { normalDepth: false, ids: false }
   private hasTried = false

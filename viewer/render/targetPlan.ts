@@ -1,5 +1,6 @@
 import type { RenderContextSettings } from './RenderContextSettings'
 import type { SceneTarget } from './sceneDraws'
+import { screenSteps } from './screenSteps'
 
 /**
  * What a picture is drawn for. This file tells which targets that takes. A headset's pictures are like any others, of
@@ -78,14 +79,20 @@ export function planTargets(
   const scale = useSSAA || (toonShaded && pixelRatio <= 1) ? 2 : 1
   const size = divided(device, 1 / scale)
   const { normalDepth: hasNormalDepth, ids: hasIds } = sceneTargets('resting', settings)
+  const steps = screenSteps({
+    isComposed: true,
+    isRough: antialias,
+    toonShaded,
+    hasFinal: customPresentPass,
+  })
   return {
     device,
     size,
     depthLevels: Array.from({ length: DEPTH_LEVELS }, (_, i) => divided(size, 2 ** (i + 1))),
     hasNormalDepth,
     hasIds,
-    hasPost1: antialias || hasNormalDepth || customPresentPass,
-    hasPost2: hasNormalDepth || (antialias && customPresentPass),
+    hasPost1: hasNormalDepth || steps.length > 1,
+    hasPost2: hasNormalDepth || steps.length > 2,
   }
 }
 

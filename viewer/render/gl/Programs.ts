@@ -2,6 +2,7 @@ import type { ShaderRecord } from '../ShaderRecord'
 import { ViewerMaterial } from '../ViewerMaterial'
 import type { AttributeLocations } from './AttributeLocations'
 import type { Device } from './Device'
+import { Fence } from './Fence'
 import { Program, startLinking } from './Program'
 import { type ProgramHeaders, programHeaders, type Variant } from './programHeaders'
 
@@ -30,7 +31,7 @@ export class Programs {
   private readonly started = new Map<string, Started>()
   private lastStart = 0
   /** Stands behind them in the line of commands. */
-  private fence: WebGLSync | null = null
+  private fence: Fence | undefined
   private readonly held = new WeakMap<ViewerMaterial, Map<number, Held>>()
   /** Texts are compared by number: they are long. */
   private readonly numbers = new WeakMap<ShaderRecord, number>()
@@ -64,7 +65,7 @@ export class Programs {
     const code = `${this.numberOf(shader)}\n${headers.vertex}\n${headers.fragment}`
     if (this.cache.has(code) || this.started.has(code)) return { code, isNew: false }
     this.lastStart = performance.now()
-    this.fence = null
+    this.fence = undefined
     const handle = startLinking(this.device.gl, this.locations, shader, headers)
     this.started.set(code, { headers, handle })
     return { code, isNew: true }
@@ -91,12 +92,8 @@ export class Programs {
         ({ handle }) => !gl.getProgramParameter(handle, COMPLETION_STATUS_KHR),
       )
     }
-    if (!this.device.isWebGL2) return false
-    if (!this.fence) {
-      this.fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0)
-      gl.flush()
-    }
-    return this.fence !== null && gl.getSyncParameter(this.fence, gl.SYNC_STATUS) !== gl.SIGNALED
+    this.fence ??= new Fence(this.device)
+    return !this.fence.isPassed()
   }
 
   private register(material: ViewerMaterial): Map<number, Held> {

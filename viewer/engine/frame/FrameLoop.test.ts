@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
-import { recordingEngine } from '../../test/fixtures/recordingEngine'
-import { Box3, Mesh, PlaneGeometry, Scene, Vector3 } from '../foundation/three'
-import { PhongMaterial } from '../render/PhongMaterial'
-import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
-import { clipPlanes } from './clipPlanes'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+import { boxAt, makeWholeModel } from '../../../test/fixtures/makeModel'
+import { recordingEngine } from '../../../test/fixtures/recordingEngine'
+import { Box3, Mesh, PlaneGeometry, Scene, Vector3 } from '../../foundation/three'
+import { PhongMaterial } from '../../render/PhongMaterial'
+import { KeyFrameAnimator } from '../animation/KeyFrameAnimator'
+import { clipPlanes } from '../clipPlanes'
+import type { Viewer3DImpl } from '../Viewer3DImpl'
 
 vi.stubGlobal('ENABLE_TRACE', false)
 vi.stubGlobal('cancelAnimationFrame', () => {})
@@ -24,6 +24,7 @@ const DRAWING = new Set([
   'renderOverlays',
   'clearAllOverlays',
   'composeFinalFrame',
+  'rehearse',
 ])
 
 function engineWithModel() {
@@ -198,7 +199,7 @@ test('a detail that has become old waits for the whole picture, and then changes
   const rest = limitPictures(engine)
   engine.redraw()
   frame()
-  engine.loop.redrawUnseen()
+  engine.changes.count('details')
   rest()
   const whole = frame()
   limitPictures(engine)
@@ -264,7 +265,7 @@ test('the shadow stays until the next one is done, which takes several pictures,
     'renderShadow composeFinalFrame',
     'renderShadow composeFinalFrame',
     'renderShadow composeFinalFrame',
-    'renderShadow postprocess composeFinalFrame',
+    'postprocess renderShadow composeFinalFrame',
     'clear renderShadow composeFinalFrame',
   ])
   // Then the picture is drawn once more for it, and nothing comes after.
@@ -294,19 +295,18 @@ test('a reflection is finished with the shadow that lies on it', () => {
   engine.toggleGroundReflection(true)
   frame()
   frame()
-  expect(engine.ground.isSettled()).toBe(false)
+  expect(engine.loop.lacksSomething()).toBe(true)
   isValid.mockReturnValue(true)
   expect(frame()).toEqual(['composeFinalFrame'])
-  expect(engine.ground.isSettled()).toBe(true)
+  expect(engine.loop.lacksSomething()).toBe(false)
 })
 
 test('where there is no single picture the ground stays empty, and nothing waits for it', () => {
   const { engine, calls, frame } = engineWithModel()
   engine.toggleGroundReflection(true)
-  expect(engine.ground.isSettled()).toBe(false)
   vi.spyOn(engine.renderer(), 'getColorTarget').mockReturnValue(undefined)
-  expect(engine.ground.isSettled()).toBe(true)
   frame()
+  expect(engine.loop.lacksSomething()).toBe(false)
   expect(calls).not.toContain('renderIntoShadow')
 })
 
@@ -342,12 +342,7 @@ test('what comes into use soon is drawn once, when nothing else is to do', () =>
   engine.loop.rehearse([new PhongMaterial(), new PhongMaterial()])
   engine.redraw()
   const pictures = [frame(), frame(), frame(), frame()]
-  expect(pictures).toEqual([
-    ['beginScene', 'parts', 'composeFinalFrame'],
-    ['highlighted'],
-    ['highlighted'],
-    [],
-  ])
+  expect(pictures).toEqual([['beginScene', 'parts', 'composeFinalFrame'], ['rehearse'], ['rehearse'], []])
 })
 
 test('a hidden page has no size, and the camera keeps its last one', () => {

@@ -1,4 +1,4 @@
-import { type Object3D, Scene } from '../foundation/three'
+import { type Object3D, Scene } from '../../foundation/three'
 
 /** Finds what has been added to a scene since the last look. */
 export class NewObjects {

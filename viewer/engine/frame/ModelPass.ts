@@ -1,6 +1,6 @@
-import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags'
-import type { RenderBatch } from '../scene/RenderBatch'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../../scene/flags'
+import type { RenderBatch } from '../../scene/RenderBatch'
+import type { Viewer3DImpl } from '../Viewer3DImpl'
 
 /**
  * Draws all models once, in portions: first the highlighted parts, then the others, then the ghosts of hidden ones. A
@@ -22,8 +22,12 @@ export class ModelPass {
     else this.start(queue.hasHighlighted() ? RENDER_HIGHLIGHTED : RENDER_NORMAL, isNew)
   }
 
-  /** Answers how many of the triangles are left. */
-  drawSome(triangles: number): number {
+  /** Something else is drawn now. */
+  end(): void {
+    this.phase = RENDER_FINISHED
+  }
+
+  drawSome(triangles: number): void {
     const { engine } = this
     const queue = engine.modelQueue()
     let left = triangles
@@ -33,7 +37,6 @@ export class ModelPass {
       if (queue.isDone()) this.startNext()
       else break
     }
-    return left
   }
 
   private startNext(): void {

@@ -1,4 +1,4 @@
-import { isMobileDevice } from '../shared/device'
+import { isMobileDevice } from '../../shared/device'
 import { keepBudgets, readBudgets } from './earlierBudgets'
 
 /** Frame times in milliseconds. */

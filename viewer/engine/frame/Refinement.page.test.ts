@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { loadSample, openViewer, refinePictures, settled } from '../../test/fixtures/pageViewer'
-import type { Viewer3D } from '../core/Viewer3D'
+import { loadSample, openViewer, refinePictures, settled } from '../../../test/fixtures/pageViewer'
+import type { Viewer3D } from '../../core/Viewer3D'
+import { FrameBudget } from './FrameBudget'
 import { Refinement } from './Refinement'
+import type { Turn } from './Steps'
 
 let viewer: Viewer3D
 
@@ -86,19 +88,31 @@ test('half a second after the last movement no call reaches the GPU', async () =
   expect(calls()).toBeGreaterThan(0)
 })
 
-test('a picture is begun only when there is time for it, and then it is finished', async () => {
+test('a picture is begun only when the GPU has time for it, and then it is finished', async () => {
   viewer = openViewer()
   await loadSample(viewer, 'house')
   await settled(viewer)
   refinePictures(true)
-  const refinement = new Refinement(viewer.impl)
-  const queue = viewer.impl.modelQueue()
-  refinement.pictureTime = 200
-  refinement.pause(0)
-  expect(refinement.goOn(300, 1)).toBe(false)
-  expect(refinement.goOn(200, 1)).toBe(true)
+  const { impl } = viewer
+  const queue = impl.modelQueue()
+  const budget = Object.assign(new FrameBudget(), { triangles: 1 })
+  let isPassed = false
+  vi.spyOn(impl.glrenderer(), 'setFence').mockReturnValue({ isPassed: () => isPassed } as never)
+  /** What comes of a frame, with the picture from one at 0 that the GPU has drawn at `drawn`. */
+  const refine = (drawn: number, ...frames: number[]) => {
+    const refinement = new Refinement(impl, budget)
+    const goOn = (timeStamp: number) => {
+      isPassed = timeStamp >= drawn
+      const changed = new Set(timeStamp === 0 ? ['scene' as const] : [])
+      return refinement.goOn({ changed, timeStamp } as unknown as Turn)
+    }
+    goOn(0)
+    return frames.map(goOn)
+  }
+  expect(refine(300, 200, 300)).toEqual(['waiting', 'same'])
+  expect(refine(600, 500)).toEqual(['same'])
+  expect(refine(16, 16, 200)).toEqual(['waiting', 'growing'])
   expect(queue.isDone()).toBe(false)
-  for (let time = 500; time < 5000 && !queue.isDone(); time += 16) refinement.goOn(time, 1)
+  refine(16, ...Array.from({ length: 300 }, (_, i) => 200 + 16 * i))
   expect(queue.isDone()).toBe(true)
-  expect(refinement.goOn(5000, 1)).toBe(false)
 })

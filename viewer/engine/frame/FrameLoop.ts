@@ -1,0 +1,200 @@
+import { callPage } from '../../foundation/callPage'
+import type { ViewerMaterial } from '../../render/ViewerMaterial'
+import { VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
+import { UPDATE_CAMERA } from '../animation/Animation'
+import type { Viewer3DImpl } from '../Viewer3DImpl'
+import { FrameBudget } from './FrameBudget'
+import { Picture } from './Picture'
+import { pictureSteps } from './pictureSteps'
+import { Refinement } from './Refinement'
+import { Rehearsal } from './Rehearsal'
+import { Steps } from './Steps'
+
+/**
+ * For a picture to be whole after a movement: one of the moving view, one of the resting one, its shadow, and one more
+ * with that. More come only while it moves.
+ */
+const MOST_FRAMES = 6
+
+/** Milliseconds that somebody waits for a picture to be whole. */
+const MOST_PATIENCE = 10_000
+
+/**
+ * Lets the view move in every display frame, and draws what has become old since the last one. When the picture is whole
+ * and has been refined, nothing is drawn until something changes.
+ */
+export class FrameLoop {
+  readonly budget = new FrameBudget()
+  private readonly picture: Picture
+  private readonly refinement: Refinement
+  private readonly rehearsal: Rehearsal
+  private readonly steps: Steps
+  private request = 0
+  private isOver = false
+  private isTicking = false
+  private newSize: { width: number; height: number } | undefined
+  private hasShownModel = false
+  private lastMoved = false
+  private lastTimeStamp = 0
+  private frameAverage = 1000 / 60
+
+  constructor(private readonly engine: Viewer3DImpl) {
+    this.picture = new Picture(engine, this.budget)
+    this.refinement = new Refinement(engine, this.budget)
+    this.rehearsal = new Rehearsal(engine)
+    const steps = pictureSteps(engine, this.picture, this.refinement, this.rehearsal)
+    this.steps = new Steps(steps, engine.changes)
+  }
+
+  /** The next frame is asked for first, so that a failure in one does not end the loop. */
+  run(timeStamp = 0): void {
+    this.request = requestAnimationFrame((next) => this.run(next))
+    if (!this.waitsForPrograms()) this.tick(timeStamp)
+  }
+
+  stop(): void {
+    this.isOver = true
+    cancelAnimationFrame(this.request)
+  }
+
+  rehearse(materials: readonly ViewerMaterial[]): void {
+    this.rehearsal.add(materials)
+  }
+
+  resize(width: number, height: number): void {
+    this.newSize = { width, height }
+  }
+
+  fps(): number {
+    return 1000 / this.frameAverage
+  }
+
+  /** One frame. Milliseconds; 0 while the time is unknown. */
+  tick(timeStamp: number): void {
+    this.isTicking = true
+    try {
+      this.drawFrame(timeStamp)
+    } finally {
+      this.isTicking = false
+    }
+  }
+
+  private drawFrame(timeStamp: number, isProgressive = this.engine.progressiveRender): void {
+    const { engine, budget, steps } = this
+    const { changes, controls } = engine
+    this.applySize()
+    engine.matman().updateMaterials()
+    const animated = this.updateAnimations(timeStamp)
+    // A page may close its viewer when the animation has ended.
+    if (this.isOver) return
+    const steered = controls.update(timeStamp)
+    const isHeld = steered && !animated && controls.isHeld === true && !this.hasMoved()
+    if (isHeld) changes.count('held')
+    else if (animated || steered) changes.count('view')
+    const moved = this.hasMoved()
+    if (this.lastMoved && !moved) this.tellRest()
+    if (engine.renderer().overlayUpdate(timeStamp)) changes.count('highlight')
+    const drawn = steps.drawOld({ timeStamp, moved, isHeld, isProgressive }, engine.glrenderer().steps)
+    if (!drawn.has('model')) budget.rest(timeStamp)
+    if (drawn.has('screen') && !drawn.has('refining')) this.measure(timeStamp)
+    this.lastMoved = moved
+    this.lastTimeStamp = timeStamp
+  }
+
+  /** What was left out while the view moved comes now: with a picture of its own, or with the next composing. */
+  private tellRest(): void {
+    const { changes, skipAOWhenMoving } = this.engine
+    if (this.picture.kind === 'moving') changes.count('details')
+    else if (skipAOWhenMoving) changes.count('rest')
+  }
+
+  /** Since those who follow the camera last heard of it. */
+  private hasMoved(): boolean {
+    return this.steps.isOldStep('followers')
+  }
+
+  /**
+   * For a picture that somebody keeps: it has at once what would still have come with the next frames. A listener that
+   * asks for one in the middle of a frame gets what is there.
+   */
+  completePicture(): void {
+    if (!this.hasShownModel || this.isTicking) return
+    for (let i = 0; i < MOST_FRAMES && this.lacksSomething(); i++) this.drawFrame(this.lastTimeStamp, false)
+    // Frames without a pause between them don't tell what the device can take.
+    this.budget.rest(this.lastTimeStamp)
+    if (!this.lacksSomething()) this.refinement.finish()
+  }
+
+  /** The next frames complete the picture without holding up the page. A view that goes on moving is not waited for. */
+  whenWhole(use: () => void): void {
+    const end = performance.now() + MOST_PATIENCE
+    const look = () => {
+      if (this.isOver) return
+      if (this.lacksSomething() && performance.now() < end) requestAnimationFrame(look)
+      else use()
+    }
+    look()
+  }
+
+  /** Whether the next frames will bring something that is missing in the picture. */
+  lacksSomething(): boolean {
+    const isUnseen = this.newSize !== undefined || this.engine.camera.dirty
+    return isUnseen || this.picture.kind === 'moving' || this.steps.isOldStep()
+  }
+
+  /**
+   * Drawing would hold up the page until the GPU has the programs for it. Until the first building is there, nothing
+   * is lost by leaving the page free for its files instead.
+   */
+  private waitsForPrograms(): boolean {
+    if (this.hasShownModel) return false
+    const { model } = this.engine
+    const isLinking = this.engine.glrenderer().isLinking()
+    if (!isLinking) {
+      this.engine.renderer().rehearse()
+      this.engine.ground.rehearse()
+    }
+    const waits = !model?.isLoadDone() && isLinking
+    this.hasShownModel = model !== null && !waits
+    return waits
+  }
+
+  private applySize(): void {
+    const { engine, newSize } = this
+    if (!newSize) return
+    this.newSize = undefined
+    const { width, height } = newSize
+    const heightBefore = engine.camera.clientHeight
+    engine.camera.aspect = width / height
+    engine.camera.clientWidth = width
+    engine.camera.clientHeight = height
+    // Whoever follows the camera over the picture has to move.
+    engine.syncCamera()
+    engine.renderer().setSize(width, height)
+    engine.controls.handleResize()
+    engine.ground.setSize(width, height)
+    engine.changes.count('canvas')
+    engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height })
+    const { navigation } = engine.api
+    // By now the panels have found their new places, too.
+    const isRenewed = engine.fileView.renew() || navigation.renewFit()
+    if (!isRenewed && navigation.getIs2D()) navigation.keepScale(height / heightBefore)
+    // No hand has moved it: an animation plays on.
+    navigation.updateCamera()
+  }
+
+  private updateAnimations(timeStamp: number): boolean {
+    const { keyFrameAnimator } = this.engine
+    if (!keyFrameAnimator) return false
+    const step = this.lastTimeStamp > 0 ? (timeStamp - this.lastTimeStamp) / 1000 : 0
+    const changes = keyFrameAnimator.update(step)
+    if (changes) this.engine.sceneUpdated(true)
+    return (changes & UPDATE_CAMERA) !== 0
+  }
+
+  private measure(timeStamp: number): void {
+    if (!(this.lastTimeStamp > 0)) return
+    this.frameAverage = 0.8 * this.frameAverage + 0.2 * (timeStamp - this.lastTimeStamp)
+    callPage(() => this.engine.fpsCallback?.(this.fps()))
+  }
+}

@@ -1,0 +1,104 @@
+import { fitCamera } from '../fitCamera'
+import type { Viewer3DImpl } from '../Viewer3DImpl'
+import type { Picture } from './Picture'
+import type { Refinement } from './Refinement'
+import type { Rehearsal } from './Rehearsal'
+import type { Step } from './Steps'
+
+/**
+ * All that a frame can draw, in this order. A step is drawn when something that it reads has changed since; `whyDrawn` of
+ * the engine tells what that was. The last one goes on with the list in `render/screenSteps.ts`.
+ */
+export function pictureSteps(
+  engine: Viewer3DImpl,
+  picture: Picture,
+  refinement: Refinement,
+  rehearsal: Rehearsal,
+): readonly Step[] {
+  const { changes } = engine
+  return [
+    {
+      name: 'camera',
+      reads: ['canvas', 'view', 'parts', 'looks', 'arrivals'],
+      draw: () => fitCamera(engine),
+    },
+    {
+      name: 'shadow',
+      reads: ['parts', 'effects'],
+      writes: 'shadow',
+      endsFirst: () => engine.ground.isCasting(),
+      isWanted: () => engine.ground.castsShadow(),
+      draw: (turn) => engine.ground.castShadow(turn),
+    },
+    {
+      name: 'background',
+      reads: ['canvas', 'view', 'parts', 'looks', 'details'],
+      writes: 'background',
+      isDue: (turn) => picture.mayBegin(turn),
+      draw: (turn) => picture.begin(turn, true),
+    },
+    {
+      name: 'followers',
+      reads: ['view', 'held'],
+      draw: () => engine.api.fireEvent(engine.cameraChangedEvent),
+    },
+    {
+      name: 'shadow on the ground',
+      reads: ['background', 'shadow'],
+      writes: 'scene',
+      isWanted: () => engine.ground.showsShadow(),
+      draw({ changed, isOld }) {
+        if (changed.has('background')) return engine.ground.showShadow(isOld('shadow'))
+        // Over the old one it would be too dark.
+        changes.count('details')
+        return 'same'
+      },
+    },
+    {
+      name: 'reflection',
+      reads: ['background'],
+      writes: 'scene',
+      isWanted: () => engine.ground.showsReflection(),
+      draw: (turn) => engine.ground.reflect(turn),
+    },
+    {
+      name: 'model',
+      reads: ['background', 'arrivals'],
+      writes: 'scene',
+      isDue: ({ changed, isHeld }) => changed.size > 0 || !isHeld,
+      draw: (turn) => picture.drawModels(turn),
+    },
+    {
+      name: 'objects after the model',
+      reads: ['background', 'arrivals', 'overlays'],
+      writes: 'scene',
+      draw: () => picture.drawObjectsAfter(),
+    },
+    {
+      name: 'overlays',
+      reads: ['canvas', 'view', 'parts', 'arrivals', 'overlays'],
+      writes: 'overModel',
+      draw: () => picture.drawOverlays(),
+    },
+    {
+      name: 'rehearsal',
+      reads: ['programs'],
+      atLeisure: true,
+      draw: () => rehearsal.drawNext(),
+    },
+    {
+      name: 'refining',
+      reads: ['scene'],
+      writes: 'mean',
+      atLeisure: true,
+      draw: (turn) => refinement.goOn(turn),
+    },
+    {
+      name: 'screen',
+      reads: ['scene', 'overModel', 'mean', 'highlight', 'rest'],
+      isDue: () => !picture.isUnseen,
+      draw: ({ moved }) =>
+        engine.renderer().composeFinalFrame(engine.skipAOWhenMoving && (moved || !picture.isWhole)),
+    },
+  ]
+}

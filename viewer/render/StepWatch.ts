@@ -1,0 +1,25 @@
+interface DrawnStep {
+  name: string
+  /** What had changed, for a step that didn't only go on. */
+  changed: readonly string[]
+}
+
+/** Every step of a picture is drawn through this, so that somebody can look on. One for each renderer. */
+export class StepWatch {
+  /** Those of the last frame that drew anything. */
+  drawn: readonly DrawnStep[] = []
+  /** For whoever measures: draws a step by calling `draw`, and may wait for the GPU. */
+  measure: ((name: string, draw: () => void) => void) | undefined
+  private frame: DrawnStep[] = []
+
+  beginFrame(): void {
+    if (this.frame.length > 0) this.drawn = this.frame
+    this.frame = []
+  }
+
+  run(name: string, draw: () => void, changed: readonly string[] = []): void {
+    this.frame.push({ name, changed })
+    if (this.measure) this.measure(name, draw)
+    else draw()
+  }
+}
