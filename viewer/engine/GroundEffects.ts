@@ -95,9 +95,9 @@ export class GroundEffects {
 
   /** A drawing stands on none, and a building only when it is complete. A view of several pictures has none for it. */
   isShown(): boolean {
-    const { isLoading, model } = this.engine
-    const hasEffects = this.isShadowOn || this.reflection !== undefined
-    return hasEffects && !isLoading && model !== null && !model.is2d() && this.pictureTarget !== undefined
+    const { isLoading, loop, model } = this.engine
+    const hasGround = (this.isShadowOn || this.reflection !== undefined) && loop.rehearsal.hasEffects
+    return hasGround && !isLoading && model !== null && !model.is2d() && this.pictureTarget !== undefined
   }
 
   castsShadow(): boolean {

@@ -213,7 +213,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   /** Links what a picture with so many cut planes is drawn with, before somebody cuts. */
   prepareCut(planes: number): void {
     this.ground.shadow.prepareCut(planes)
-    this.loop.rehearse(this.materials.prepareCut(planes))
+    this.loop.rehearsal.add(this.materials.prepareCut(planes))
   }
 
   signalProgress(percent: number, message?: string): void {

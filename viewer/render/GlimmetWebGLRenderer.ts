@@ -206,15 +206,16 @@ export class GlimmetWebGLRenderer {
 
   /**
    * Links the programs of materials while nobody waits for them yet: a phone takes seconds for those of a building.
-   * Answers one material for each program that is new.
+   * Answers one material for each program that is new. `isExtra`: for an effect that a picture can do without.
    */
-  prepare(materials: Iterable<ViewerMaterial>, onParts = false): ViewerMaterial[] {
-    return this.isContextLost() ? [] : this.gpu.startPrograms(materials, onParts, this.modelLight())
+  prepare(materials: Iterable<ViewerMaterial>, onParts = false, isExtra = false): ViewerMaterial[] {
+    if (this.isContextLost()) return []
+    return this.gpu.startPrograms(materials, onParts, this.modelLight(), isExtra)
   }
 
   /** Whether `prepare` has begun what the GPU's driver hasn't ended. */
-  isLinking(): boolean {
-    return !this.isContextLost() && this.gpu.programs.isLinking()
+  isLinking(withExtras = true): boolean {
+    return !this.isContextLost() && this.gpu.programs.isLinking(withExtras)
   }
 
   /** Behind all that the GPU has been given until now. */

@@ -62,12 +62,16 @@ export class PostProcessing {
     return this.mean.version === version ? this.mean.samples : 0
   }
 
-  /** Of the steps that the settings ask for. */
-  materials({ sao, toonShaded, antialias }: RenderContextSettings): ViewerMaterial[] {
-    const passes = [this.compose, ...(sao ? this.occlusion.passes : [])]
-    if (toonShaded) passes.push(this.cel)
-    if (antialias) passes.push(this.fxaa)
-    return passes.map(({ material }) => material)
+  /** Of the steps that each picture needs, and of those for occlusion. */
+  materials({
+    sao,
+    toonShaded,
+    antialias,
+  }: RenderContextSettings): Record<'always' | 'extra', ViewerMaterial[]> {
+    const always = [...(toonShaded ? [this.cel] : []), antialias ? this.fxaa : this.copy]
+    const extra = [this.compose, ...(sao ? this.occlusion.passes : [])]
+    const of = (passes: JovShaderPass[]) => passes.map(({ material }) => material)
+    return { always: of(always), extra: of(extra) }
   }
 
   setCamera(camera: RenderCamera, size: Size): void {

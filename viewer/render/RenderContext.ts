@@ -52,7 +52,6 @@ export class RenderContext extends LookOperations {
   /** Of the scene of which a part of the next picture for the mean is there. */
   private sampled = -1
   private isLeakTold = false
-  private hasRehearsed = false
   /** Known as soon as a GPU that isn't lost was asked. */
   private canDrawDepths: boolean | undefined
 
@@ -131,7 +130,9 @@ export class RenderContext extends LookOperations {
   private makePasses(): void {
     const { settings } = this
     this.setSize(settings.logicalWidth ?? 0, settings.logicalHeight ?? 0)
-    this.renderer?.prepare(this.post.materials(settings))
+    const { always, extra } = this.post.materials(settings)
+    this.renderer?.prepare(always)
+    this.renderer?.prepare(extra, false, true)
   }
 
   /**
@@ -144,8 +145,7 @@ export class RenderContext extends LookOperations {
       this.drawPart(batch, { color: true, normalDepth: false, ids: true })
       return
     }
-    if (this.hasRehearsed || !renderer || !settings.sao) return
-    this.hasRehearsed = true
+    if (!renderer || !settings.sao) return
     renderer.onOnePixel(() => post.rehearse(renderer, targets, settings))
     // Whatever is drawn on the screen leaves the rest of it black.
     renderer.setClearColor(meanColor(renderer.looks), 1)

@@ -30,6 +30,7 @@ const DRAWING = new Set([
 function engineWithModel() {
   const made = recordingEngine()
   const { engine, calls } = made
+  engine.loop.rehearsal.tryEffects()
   engine.addModel(makeWholeModel(PARTS))
   engine.onLoadComplete(engine.model!)
   let time = 0
@@ -337,9 +338,39 @@ test('the page is free until the GPU has the programs of the first building', ()
   expect([empty, waiting, first, draws()]).toEqual([false, false, true, true])
 })
 
+test('a building is shown without occlusion and ground until the GPU has the programs for them', () => {
+  const { engine, calls } = recordingEngine()
+  Object.assign(engine.renderer().settings, { sao: true })
+  let areReady = false
+  Object.assign(engine.glrenderer(), { isLinking: () => !areReady })
+  const begun = vi.fn(engine.renderer().beginScene)
+  Object.assign(engine.renderer(), { beginScene: begun })
+  engine.addModel(makeWholeModel(PARTS))
+  engine.onLoadComplete(engine.model!)
+  const frames = (count: number) => {
+    for (let i = 0; i < count; i++) engine.loop.tick(16)
+    return begun.mock.calls.map(([, , , , kind]) => kind)
+  }
+  expect([frames(3), calls.includes('renderIntoShadow')]).toEqual([['moving'], false])
+  areReady = true
+  expect([frames(8).slice(0, 2), calls.includes('renderIntoShadow')]).toEqual([['moving', 'resting'], true])
+  expect(engine.loop.lacksSomething()).toBe(false)
+})
+
+test('the console tells what was drawn, and why', () => {
+  const { engine, frame } = engineWithModel()
+  frame()
+  engine.addOverlay('selection', new Mesh())
+  frame()
+  frame()
+  const lines = engine.whyDrawn().split('\n')
+  expect(lines).toContain('overlays: what lies over the model has changed')
+  expect(lines.map((line) => line.split(':')[0])).toEqual(['objects after the model', 'overlays', 'screen'])
+})
+
 test('what comes into use soon is drawn once, when nothing else is to do', () => {
   const { engine, frame } = engineWithModel()
-  engine.loop.rehearse([new PhongMaterial(), new PhongMaterial()])
+  engine.loop.rehearsal.add([new PhongMaterial(), new PhongMaterial()])
   engine.redraw()
   const pictures = [frame(), frame(), frame(), frame()]
   expect(pictures).toEqual([['beginScene', 'parts', 'composeFinalFrame'], ['rehearse'], ['rehearse'], []])

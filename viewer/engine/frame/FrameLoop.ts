@@ -1,5 +1,4 @@
 import { callPage } from '../../foundation/callPage'
-import type { ViewerMaterial } from '../../render/ViewerMaterial'
 import { VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
 import { UPDATE_CAMERA } from '../animation/Animation'
 import type { Viewer3DImpl } from '../Viewer3DImpl'
@@ -27,7 +26,7 @@ export class FrameLoop {
   readonly budget = new FrameBudget()
   private readonly picture: Picture
   private readonly refinement: Refinement
-  private readonly rehearsal: Rehearsal
+  readonly rehearsal: Rehearsal
   private readonly steps: Steps
   private request = 0
   private isOver = false
@@ -39,9 +38,9 @@ export class FrameLoop {
   private frameAverage = 1000 / 60
 
   constructor(private readonly engine: Viewer3DImpl) {
-    this.picture = new Picture(engine, this.budget)
-    this.refinement = new Refinement(engine, this.budget)
     this.rehearsal = new Rehearsal(engine)
+    this.picture = new Picture(engine, this.budget, this.rehearsal)
+    this.refinement = new Refinement(engine, this.budget)
     const steps = pictureSteps(engine, this.picture, this.refinement, this.rehearsal)
     this.steps = new Steps(steps, engine.changes)
   }
@@ -55,10 +54,6 @@ export class FrameLoop {
   stop(): void {
     this.isOver = true
     cancelAnimationFrame(this.request)
-  }
-
-  rehearse(materials: readonly ViewerMaterial[]): void {
-    this.rehearsal.add(materials)
   }
 
   resize(width: number, height: number): void {
@@ -104,7 +99,7 @@ export class FrameLoop {
   /** What was left out while the view moved comes now: with a picture of its own, or with the next composing. */
   private tellRest(): void {
     const { changes, skipAOWhenMoving } = this.engine
-    if (this.picture.kind === 'moving') changes.count('details')
+    if (this.picture.kind === 'moving' && this.rehearsal.hasEffects) changes.count('details')
     else if (skipAOWhenMoving) changes.count('rest')
   }
 
@@ -119,6 +114,7 @@ export class FrameLoop {
    */
   completePicture(): void {
     if (!this.hasShownModel || this.isTicking) return
+    this.rehearsal.tryEffects(true)
     for (let i = 0; i < MOST_FRAMES && this.lacksSomething(); i++) this.drawFrame(this.lastTimeStamp, false)
     // Frames without a pause between them don't tell what the device can take.
     this.budget.rest(this.lastTimeStamp)
@@ -149,12 +145,8 @@ export class FrameLoop {
   private waitsForPrograms(): boolean {
     if (this.hasShownModel) return false
     const { model } = this.engine
-    const isLinking = this.engine.glrenderer().isLinking()
-    if (!isLinking) {
-      this.engine.renderer().rehearse()
-      this.engine.ground.rehearse()
-    }
-    const waits = !model?.isLoadDone() && isLinking
+    this.rehearsal.tryEffects()
+    const waits = !model?.isLoadDone() && this.engine.glrenderer().isLinking(false)
     this.hasShownModel = model !== null && !waits
     return waits
   }

@@ -4,6 +4,7 @@ import type { Thing } from './Changes'
 import type { FrameBudget } from './FrameBudget'
 import { ModelPass } from './ModelPass'
 import { NewObjects } from './NewObjects'
+import type { Rehearsal } from './Rehearsal'
 import type { Outcome, Turn } from './Steps'
 
 /** More than any picture takes. */
@@ -21,6 +22,7 @@ export class Picture {
   constructor(
     private readonly engine: Viewer3DImpl,
     private readonly budget: FrameBudget,
+    private readonly rehearsal: Rehearsal,
   ) {
     this.pass = new ModelPass(engine)
   }
@@ -53,10 +55,10 @@ export class Picture {
 
   /** When the view rests, all is drawn once more. What takes several frames is to go on growing instead. */
   private kindFor(moved: boolean): PictureKind {
-    const { engine, isWhole } = this
+    const { engine, isWhole, rehearsal } = this
     const { sao, toonShaded } = engine.renderer().settings
-    const isQuick = moved && engine.skipAOWhenMoving && !engine.isLoading
-    return isQuick && sao && !toonShaded && isWhole ? 'moving' : 'resting'
+    const isQuick = moved && engine.skipAOWhenMoving && !engine.isLoading && isWhole
+    return sao && !toonShaded && (isQuick || !rehearsal.hasEffects) ? 'moving' : 'resting'
   }
 
   drawModels(turn: Turn): Outcome | undefined {

@@ -3,14 +3,30 @@ import type { Viewer3DImpl } from '../Viewer3DImpl'
 import type { Outcome } from './Steps'
 
 /**
- * Draws a part of the model once with each material that will come into use: drivers finish a program only at its first
- * draw. The materials must not show anything.
+ * Draws once with each program that will come into use: drivers finish a program only at its first draw. Nothing of it is
+ * seen.
  */
 export class Rehearsal {
+  /** Occlusion and the ground are ready. The first picture of a building doesn't wait for them. */
+  hasEffects = false
   private readonly materials: ViewerMaterial[] = []
 
   constructor(private readonly engine: Viewer3DImpl) {}
 
+  /** Answers whether they are ready. What has been shown until now lacks them. */
+  tryEffects(isUrgent = false): boolean {
+    const { engine } = this
+    if (this.hasEffects) return true
+    if (!isUrgent && engine.glrenderer().isLinking()) return false
+    this.hasEffects = true
+    engine.renderer().rehearse()
+    engine.ground.rehearse()
+    // The screen is empty now.
+    for (const thing of ['effects', 'details', 'rest'] as const) engine.changes.count(thing)
+    return true
+  }
+
+  /** These must not show anything. */
   add(materials: readonly ViewerMaterial[]): void {
     this.materials.push(...materials)
     this.engine.changes.count('programs')

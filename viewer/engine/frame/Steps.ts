@@ -11,6 +11,7 @@ export type StepName =
   | 'model'
   | 'objects after the model'
   | 'overlays'
+  | 'effects'
   | 'rehearsal'
   | 'refining'
   | 'screen'

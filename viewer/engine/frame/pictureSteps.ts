@@ -81,6 +81,13 @@ export function pictureSteps(
       draw: () => picture.drawOverlays(),
     },
     {
+      name: 'effects',
+      reads: ['scene'],
+      atLeisure: true,
+      isWanted: () => !rehearsal.hasEffects,
+      draw: () => (rehearsal.tryEffects() ? 'same' : 'waiting'),
+    },
+    {
       name: 'rehearsal',
       reads: ['programs'],
       atLeisure: true,

@@ -56,13 +56,15 @@ export class Gpu {
     materials: Iterable<ViewerMaterial>,
     onParts: boolean,
     illumination: Illumination,
+    isExtra: boolean,
   ): ViewerMaterial[] {
     const normals = onParts ? 'packed' : 'vector'
     const hasParts = onParts && this.device.isWebGL2
     return [...materials].filter((material) => {
       const cutplanes = material.cutplanes?.length ?? 0
       const hasPaints = hasParts && isPlain(material)
-      return this.programs.start(material, { normals, hasParts, hasPaints, cutplanes, illumination }).isNew
+      const variant = { normals, hasParts, hasPaints, cutplanes, illumination } as const
+      return this.programs.start(material, variant, isExtra).isNew
     })
   }
 

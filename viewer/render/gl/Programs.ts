@@ -13,6 +13,8 @@ const MOST_PATIENCE = 5000
 interface Started {
   headers: ProgramHeaders
   handle: WebGLProgram
+  /** Only an effect needs it, which a picture can do without. */
+  isExtra: boolean
 }
 
 interface Held {
@@ -59,15 +61,17 @@ export class Programs {
   }
 
   /** Lets the driver link the program that `programOf` will answer, so that nobody waits for it then. */
-  start(material: ViewerMaterial, variant: Variant): { code: string; isNew: boolean } {
+  start(material: ViewerMaterial, variant: Variant, isExtra = false): { code: string; isNew: boolean } {
     const { shader } = material
     const headers = programHeaders(material, variant, this.device)
     const code = `${this.numberOf(shader)}\n${headers.vertex}\n${headers.fragment}`
-    if (this.cache.has(code) || this.started.has(code)) return { code, isNew: false }
+    const started = this.started.get(code)
+    if (started) started.isExtra &&= isExtra
+    if (started || this.cache.has(code)) return { code, isNew: false }
     this.lastStart = performance.now()
     this.fence = undefined
     const handle = startLinking(this.device.gl, this.locations, shader, headers)
-    this.started.set(code, { headers, handle })
+    this.started.set(code, { headers, handle, isExtra })
     return { code, isNew: true }
   }
 
@@ -75,22 +79,21 @@ export class Programs {
    * Whether the driver is still at work on some of them. When it has ended, all are asked for their uniforms: that costs
    * least now, since each question waits for whatever the GPU has to do. A driver that can't tell is not waited for.
    */
-  isLinking(): boolean {
-    if (this.started.size === 0 || performance.now() > this.lastStart + MOST_PATIENCE) return false
-    if (this.isBusy()) return true
+  isLinking(withExtras = true): boolean {
+    const wanted = [...this.started].filter(([, { isExtra }]) => withExtras || !isExtra)
+    if (wanted.length === 0 || performance.now() > this.lastStart + MOST_PATIENCE) return false
+    if (this.isBusyWith(wanted.map(([, { handle }]) => handle))) return true
     const { gl } = this.device
     const inUse = gl.getParameter(gl.CURRENT_PROGRAM)
-    for (const code of this.started.keys()) this.take(code)
+    for (const [code] of wanted) this.take(code)
     gl.useProgram(inUse)
     return false
   }
 
-  private isBusy(): boolean {
+  private isBusyWith(handles: readonly WebGLProgram[]): boolean {
     const { gl } = this.device
     if (this.device.has('KHR_parallel_shader_compile')) {
-      return [...this.started.values()].some(
-        ({ handle }) => !gl.getProgramParameter(handle, COMPLETION_STATUS_KHR),
-      )
+      return handles.some((handle) => !gl.getProgramParameter(handle, COMPLETION_STATUS_KHR))
     }
     this.fence ??= new Fence(this.device)
     return !this.fence.isPassed()

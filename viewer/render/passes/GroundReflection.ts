@@ -27,9 +27,6 @@ interface GroundReflectionOptions {
  * behind everything that the picture holds already.
  */
 export class GroundReflection {
-  /** For the owner: whether the layer as it is stands in the picture, and whether the whole model is in it. */
-  rendered = false
-  finished = false
   /** The mirrored model, upside down. */
   inTarget!: RenderTarget
   /** The finished layer. */

@@ -39,11 +39,6 @@ interface GroundShadowOptions {
  * surface above it is; a quad on the ground shows that, whatever the viewer's camera does.
  */
 export class GroundShadow {
-  /** For the owner: whether it wants the shadow, must build it again, and has drawn it into this picture. */
-  enabled = false
-  needClear = false
-  rendered = false
-
   private readonly camera = new OrthographicCamera()
   private readonly scene = new Scene()
   private readonly target: RenderTarget
@@ -65,7 +60,6 @@ export class GroundShadow {
   private readonly blurAcross = new JovShaderPass(GroundShadowBlurShader, 'tDepth')
   private readonly blurAlong = new JovShaderPass(GroundShadowBlurShader, 'tDepth')
   private bufferValid = false
-  private hasRehearsed = false
 
   constructor(
     private readonly renderer: GlimmetWebGLRenderer,
@@ -81,8 +75,8 @@ export class GroundShadow {
       material.defines.KERNEL_RADIUS = (blurRadius || 7).toFixed(2)
     }
     this.blurAcross.material.defines.HORIZONTAL = 1
-    renderer.prepare([this.depthMaterial], true)
-    renderer.prepare([this.colorMaterial, this.blurAcross.material, this.blurAlong.material])
+    renderer.prepare([this.depthMaterial], true, true)
+    renderer.prepare([this.colorMaterial, this.blurAcross.material, this.blurAlong.material], false, true)
 
     this.addToScene(new Mesh(groundQuad(), this.colorMaterial))
     if (debug) {
@@ -135,8 +129,6 @@ export class GroundShadow {
 
   /** Draws each step once, and all but nothing, into a target that the next picture clears. */
   rehearse(target: RenderTarget): void {
-    if (this.hasRehearsed) return
-    this.hasRehearsed = true
     const { renderer, camera, scene } = this
     renderer.onOnePixel(() => {
       this.blurAlong.render(renderer, this.spareTarget, this.target)
