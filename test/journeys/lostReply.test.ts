@@ -108,7 +108,7 @@ test.each<[kind: string, way: string, action: string, fill: (phone: Page) => Pro
   await phone.getByRole('link', { name: TITLE }).waitFor()
   expect(await servers.heard(action, { projectno })).toHaveLength(1)
   // Nothing of it waits for the next form.
-  const kept = () => phone.evaluate(() => JSON.stringify({ ...sessionStorage }))
+  const kept = () => phone.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }))
   await expect.poll(kept).not.toContain(TITLE)
 })
 
@@ -137,6 +137,27 @@ test('an entry that never arrived is sent again, also when it is like one that s
   await add.tap()
   await expect.poll(() => phone.getByPlaceholder('资金任务名称').inputValue()).toBe('')
   expect(await servers.heard('addCapitalTask', { projectno })).toHaveLength(2)
+})
+
+test('while the line is silent the next entry is written, and what never arrived can be sent from any page', async () => {
+  const { phone, projectno } = await phoneOfMember()
+  const send = await fillCapital(phone)
+  const reviveLine = await killLine(phone, 'addCapitalTask', { isStored: false })
+  await send.tap()
+  await phone.getByRole('button', { name: '填写下一条' }).tap()
+  const title = phone.getByPlaceholder('资金任务名称')
+  await title.fill('七层柱')
+  expect(await phone.getByRole('button', { name: '选择日期' }).textContent()).toBe('选择日期')
+  await phone.goto('/slip.html')
+  reviveLine()
+  await answer(phone, `“${TITLE}”没有提交成功`, '重新提交')
+  await phone.getByText(`“${TITLE}”提交成功`).waitFor()
+
+  await phone.goto('/view/capital.html')
+  await phone.getByRole('link', { name: TITLE }).waitFor()
+  await phone.getByRole('button', { name: '上传资金事项' }).tap()
+  await expect.poll(() => title.inputValue()).toBe('七层柱')
+  expect(await servers.heard('addCapitalTask', { projectno })).toHaveLength(1)
 })
 
 test('a connection that breaks with the reply makes one entry of one', async () => {

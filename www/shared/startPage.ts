@@ -7,6 +7,7 @@ import { sessionHasChanged } from './people/session'
 import { tellMissingPart } from './requests/tellMissingPart'
 import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
+import { followEntries } from './sending/followEntries'
 import { isDone } from './wayBack/pages'
 
 /** Every page's script begins here. A page of `fixedSize` does not grow with the phone. */
@@ -26,6 +27,7 @@ export async function startPage(page: Component, { fixedSize = false } = {}): Pr
   }
   app.mount('#app')
   app.config.errorHandler = undefined
+  followEntries()
   // The phone may give it again without asking the server.
   if (works) navigator.serviceWorker?.controller?.postMessage('The page has started')
 }
@@ -42,5 +44,6 @@ function hideWhenLeft(): void {
   addEventListener('pageshow', ({ persisted }) => {
     if (persisted && (isDone || sessionHasChanged())) location.reload()
     else style.opacity = ''
+    if (persisted) followEntries()
   })
 }

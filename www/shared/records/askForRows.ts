@@ -1,4 +1,4 @@
-import { showToast } from '../dialogs/dialogs'
+import { showAlert, showToast } from '../dialogs/dialogs'
 import { myMessage } from '../people/session'
 import type { ReplyOf } from '../requests/actions'
 import { type Fields, fGetData, type TellFailure } from '../requests/fGetData'
@@ -30,6 +30,9 @@ export async function askForPage(
   const { action, query, pageSize } = source
   const part = pageSize && { pageindex: page, pagesize: pageSize }
   const reply = await fGetData(action, { ...query, ...part, ...also, projectno: myMessage.projectNo }, tell)
-  if (reply) lookAtRows(source, reply.dataList.content as unknown as Received[])
+  const doubled = reply ? lookAtRows(source, reply.dataList.content as unknown as Received[]) : []
+  for (const { fields } of doubled) {
+    showAlert(`列表中有两条相同的“${fields.title ?? fields.name}”，可能因网络中断重复提交，请核实`)
+  }
   return reply
 }

@@ -1,9 +1,10 @@
-import { ref } from 'vue'
-import { showAlert } from '../dialogs/dialogs'
+import { ref, shallowRef } from 'vue'
+import { showAlert, showConfirm } from '../dialogs/dialogs'
 import type { Source } from '../records/RecordKind'
 import type { ActionName, Reply } from '../requests/actions'
 import { type Fields, fGetData } from '../requests/fGetData'
-import { findEntry } from './lostEntries'
+import { follow, followInForm } from './followEntries'
+import { findEntry, tellNews } from './lostEntries'
 import { sendChange } from './lostReply'
 import { changeNote, dropNote, type LostEntry, lostEntry, noteEntry, type SentEntry } from './sentEntries'
 
@@ -14,8 +15,14 @@ export class EntrySender {
    * can be sent again, "unclear" when the list doesn't tell and the user has to decide.
    */
   readonly fate = ref<LostEntry['fate']>()
+  /** Frees the form for the next entry while the app finds out. The user hears of this one wherever they are. */
+  readonly goOn = shallowRef<() => void>()
 
-  constructor(private readonly list: Source) {
+  constructor(
+    private readonly list: Source,
+    /** Whether the user sees what the form says. */
+    private readonly isShown: () => boolean,
+  ) {
     this.fate.value = lostEntry(list)?.fate
   }
 
@@ -24,33 +31,52 @@ export class EntrySender {
     const earlier = lostEntry(this.list)
     // It may have arrived since the list was asked.
     if (earlier && (await this.isStored(earlier))) {
-      const isSame = JSON.stringify(earlier.fields) === JSON.stringify(fields)
-      if (!isSame) await showAlert('上次填写的内容已经提交成功，请在列表中修改')
-      return { success: true }
+      if (JSON.stringify(earlier.fields) === JSON.stringify(fields)) return { success: true }
+      const message = '上次填写的内容已经提交成功，可以在列表中修改。现在填写的内容要作为新的一条提交吗？'
+      if (!(await showConfirm({ message, no: '取消', yes: '提交' }))) return null
     }
     this.fate.value = undefined
-    const entry = noteEntry(this.list, fields)
+    const entry = noteEntry(action, this.list, fields)
     if (!entry) {
       return fGetData(action, fields, () =>
         showAlert('没有收到回复，内容可能已经提交。请先查看列表，以免重复提交'),
       )
     }
-    const reply = await sendChange(action, fields, () => this.isStored(entry))
+    let mayHaveLeft = false
+    const reply = await sendChange(action, fields, () => {
+      mayHaveLeft = true
+      return this.isStored(entry, true)
+    })
     if (reply && reply.success !== false) changeNote(entry, { fate: 'stored' })
-    else if (reply || !this.fate.value) dropNote(entry)
+    else if (reply || !mayHaveLeft) dropNote(entry)
     return reply
   }
 
   /** For a form that finds an entry of unknown fate: an earlier visit ended before the reply came. */
   async resume(): Promise<Reply | null> {
     const entry = lostEntry(this.list)
-    return entry && (await this.isStored(entry)) ? { success: true } : null
+    return entry && (await this.isStored(entry, true)) ? { success: true } : null
   }
 
-  private async isStored(entry: SentEntry): Promise<boolean> {
+  /** While the form still shows what was sent, it can be emptied for the next entry. */
+  private async isStored(entry: SentEntry, isShownInForm = false): Promise<boolean> {
+    followInForm(entry)
     this.fate.value = 'unknown'
-    const finding = await findEntry(entry)
-    this.fate.value = finding === 'stored' ? undefined : finding
+    const finding = await Promise.race([findEntry(entry), ...(isShownInForm ? [this.nextEntry()] : [])])
+    this.goOn.value = undefined
+    this.fate.value = finding === 'stored' || finding === 'next' ? undefined : finding
+    if (finding === 'next') {
+      changeNote(entry, { drafts: undefined })
+      follow({ ...entry, drafts: undefined })
+    } else if (finding !== 'stored' && !this.isShown()) {
+      tellNews(entry, finding)
+    }
     return finding === 'stored'
+  }
+
+  private nextEntry(): Promise<'next'> {
+    return new Promise((resolve) => {
+      this.goOn.value = () => resolve('next')
+    })
   }
 }

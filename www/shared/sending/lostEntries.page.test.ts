@@ -11,6 +11,7 @@ const row = (id: number, other = {}) => ({ id, ...fields, ...other })
 
 beforeEach(() => {
   sessionStorage.clear()
+  localStorage.clear()
   vi.useFakeTimers()
 })
 afterEach(() => {
@@ -103,14 +104,17 @@ test.each<[name: string, before: object[], course: Course, finding: Finding, sec
     const dataList = { content: rows.slice(from, from + size), totalPages: Math.ceil(rows.length / size) }
     return { status: 200, text: JSON.stringify({ success: true, dataList }) }
   })
-  const result = findEntry(noteEntry(list, fields) as SentEntry).then((answer) => [answer, seconds()])
+  const result = findEntry(noteEntry('addCapitalTask', list, fields) as SentEntry).then((answer) => [
+    answer,
+    seconds(),
+  ])
   await vi.runAllTimersAsync()
   expect(await result).toEqual([finding, expect.closeTo(second, -1)])
 })
 
 test('of two that are the same word for word, a row stands first for the one that the server has confirmed', async () => {
-  changeNote(noteEntry(list, fields) as SentEntry, { fate: 'stored' })
-  const lost = noteEntry(list, fields) as SentEntry
+  changeNote(noteEntry('addCapitalTask', list, fields) as SentEntry, { fate: 'stored' })
+  const lost = noteEntry('addCapitalTask', list, fields) as SentEntry
   const rows = [row(1)]
   vi.spyOn(runtime, 'get').mockImplementation(async () => ({
     status: 200,
@@ -121,4 +125,33 @@ test('of two that are the same word for word, a row stands first for the one tha
   expect(await first).toBe('missing')
   rows.unshift(row(2))
   expect(await findEntry(lost)).toBe('stored')
+})
+
+test('an entry that was sent once and stands there twice is told', () => {
+  const send = () => changeNote(noteEntry('addCapitalTask', list, fields) as SentEntry, { fate: 'stored' })
+  lookAtRows(list, [row(1)])
+  send()
+  // One like it stood there before.
+  expect(lookAtRows(list, [row(2), row(1)])).toEqual([])
+  send()
+  expect(lookAtRows(list, [row(4), row(3), row(2)])).toMatchObject([{ fields }])
+  send()
+  send()
+  expect(lookAtRows(list, [row(6), row(5), row(4)])).toEqual([])
+})
+
+test('on a line that lets one reply in three through, a long list is read on where it broke off', async () => {
+  const others = Array.from({ length: 100 }, (_, id) => ({ id: id + 9, title: '砂石' }))
+  const asked: number[] = []
+  vi.spyOn(runtime, 'get').mockImplementation(async (address) => {
+    const page = Number(new URL(address).searchParams.get('pageindex'))
+    asked.push(page)
+    if (asked.length % 3 > 0) throw new Error('The line is dead.')
+    const dataList = { content: page < 4 ? others : [row(2)], totalPages: 4 }
+    return { status: 200, text: JSON.stringify({ success: true, dataList }) }
+  })
+  const finding = findEntry(noteEntry('addCapitalTask', list, fields) as SentEntry)
+  await vi.runAllTimersAsync()
+  expect(await finding).toBe('stored')
+  expect(asked).toEqual([1, 1, 1, 2, 2, 2, 3, 3, 3, 4, 4, 4])
 })

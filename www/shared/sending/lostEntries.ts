@@ -1,9 +1,8 @@
 import { showToast } from '../dialogs/dialogs'
 import { askForPage } from '../records/askForRows'
-import type { Source } from '../records/RecordKind'
-import { whenComingBack } from '../requests/upToDate'
+import { pause } from '../requests/pause'
 import { type Finding, findOut, lookInReply, UNCLEAR } from './lostReply'
-import { changeNote, isNoted, lostEntries, type SentEntry } from './sentEntries'
+import { changeNote, isNoted, type SentEntry } from './sentEntries'
 
 /** Rows that are asked for at once. */
 const ROWS = 100
@@ -30,7 +29,7 @@ async function searchFor(entry: SentEntry): Promise<Finding> {
 
 async function lookInList(entry: SentEntry): Promise<Finding | undefined> {
   const { list } = entry
-  for (let page = 1; ; page++) {
+  for (let page = 1; ; ) {
     let isLast = false
     const finding = await lookInReply(
       (tell) => askForPage({ ...list, pageSize: list.pageSize && ROWS }, page, {}, tell),
@@ -41,23 +40,20 @@ async function lookInList(entry: SentEntry): Promise<Finding | undefined> {
     )
     // Whoever hears of its row drops the note.
     if (!isNoted(entry)) return 'stored'
-    if (finding !== 'missing' || isLast) return finding
+    if (finding === 'missing' && !isLast) page += 1
+    // On a line that breaks again and again, a long list would never end if it began anew each time.
+    else if (!finding && page > 1) await pause()
+    else return finding
   }
 }
 
 const NEWS = { stored: '提交成功', missing: '没有提交成功，请重新提交', unclear: UNCLEAR }
 
-/** For a page with a list: somebody has left the form to look here whether their entry has arrived. */
-export function showLostEntries(list: Source, refresh: () => void): void {
-  const follow = async (entry: SentEntry) => {
-    const finding = await findEntry(entry)
-    const { title, name } = entry.fields
-    showToast(`“${title ?? name}”${NEWS[finding]}`, { long: true })
-    if (finding === 'stored') refresh()
-  }
-  const followAll = () => {
-    for (const entry of lostEntries(list)) if (entry.fate === 'unknown') follow(entry)
-  }
-  followAll()
-  whenComingBack(followAll)
+/** In words for the user, wherever they are by then. */
+export function newsOf({ fields: { title, name } }: SentEntry, finding: Finding): string {
+  return `“${title ?? name}”${NEWS[finding]}`
+}
+
+export function tellNews(entry: SentEntry, finding: Finding): void {
+  showToast(newsOf(entry, finding), { long: true })
 }

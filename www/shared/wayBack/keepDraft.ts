@@ -15,6 +15,9 @@ function takeOver(): string {
   return name
 }
 
+/** Empties what the user is filling in on this page. */
+const empties: (() => void)[] = []
+
 /**
  * What the user is filling in. Phones throw a page away when they need its memory, as for the camera, and load it again
  * when somebody returns: all of it is back then. No place for a password, since it is stored as it was typed.
@@ -22,6 +25,8 @@ function takeOver(): string {
 export function keepDraft<Values extends object>(name: string, blank: Values): Reactive<Values> {
   const kept: Partial<Values> = JSON.parse(sessionStorage.getItem(drafts + name) ?? '{}')
   const values = reactive({ ...blank, ...kept })
+  const empty = JSON.stringify(blank)
+  empties.push(() => Object.assign(values, JSON.parse(empty)))
   watch(values, () => {
     try {
       sessionStorage.setItem(drafts + name, JSON.stringify(values))
@@ -38,6 +43,11 @@ export function keepDraft<Values extends object>(name: string, blank: Values): R
  */
 export function leaveDrafts(): void {
   sessionStorage.setItem(LEFT, drafts)
+}
+
+/** For the next entry on the same page. */
+export function emptyDrafts(): void {
+  for (const empty of empties) empty()
 }
 
 /** For a page whose form has been sent: this one, or the one whose drafts are named. */

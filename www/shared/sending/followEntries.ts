@@ -1,0 +1,73 @@
+import { onScopeDispose } from 'vue'
+import { showAlert, showConfirm, showToast } from '../dialogs/dialogs'
+import type { Source } from '../records/RecordKind'
+import { fGetData } from '../requests/fGetData'
+import { findEntry, newsOf, tellNews } from './lostEntries'
+import type { Finding } from './lostReply'
+import { changeNote, dropNote, isSameList, justSent, lostEntries, type SentEntry } from './sentEntries'
+
+/** Entries that this page tells of: here, or in their form. */
+const followed = new Set<string>()
+const inForms = new Set<string>()
+
+/** A page that the browser has kept comes back later, and another one has told the news by then. */
+let departures = 0
+addEventListener('pagehide', () => {
+  departures += 1
+  followed.clear()
+})
+
+/** The lists on this page, with what loads them again. */
+const shown = new Map<Source, () => void>()
+
+/** Loads a list again when it has turned out that an entry stands there. */
+export function refreshWhenStored(list: Source, refresh: () => void): void {
+  shown.set(list, refresh)
+  onScopeDispose(() => shown.delete(list))
+}
+
+/** For a form that says itself what becomes of its entry. */
+export function followInForm({ id }: SentEntry): void {
+  inForms.add(id)
+}
+
+/** Wherever the user is by then, they hear once what became of an entry that got no reply. */
+export function followEntries(): void {
+  for (const entry of lostEntries()) {
+    // The form of any other one still has its text, and says that it has to be sent again.
+    const isOpen = entry.fate === 'unknown' || !entry.drafts
+    if (isOpen && !followed.has(entry.id) && !inForms.has(entry.id)) follow(entry)
+  }
+}
+
+export async function follow(entry: SentEntry): Promise<void> {
+  followed.add(entry.id)
+  inForms.delete(entry.id)
+  const before = departures
+  const finding = await findEntry(entry)
+  if (departures > before) return
+  if (finding === 'stored') tellStored(entry)
+  else if (entry.drafts) tellNews(entry, finding)
+  else await offerAgain(entry, finding)
+}
+
+function tellStored(entry: SentEntry): void {
+  tellNews(entry, 'stored')
+  for (const [list, refresh] of shown) if (isSameList(list, entry.list)) refresh()
+}
+
+/** Only its note still has the text: the form holds the next entry. */
+async function offerAgain(entry: SentEntry, finding: Finding): Promise<void> {
+  const message = newsOf(entry, finding)
+  if (!(await showConfirm({ message, no: '不再提交', yes: '重新提交' }))) return dropNote(entry)
+  const again = { ...entry, ...justSent(entry.list) }
+  changeNote(entry, again)
+  const reply = await fGetData(entry.action, entry.fields, (failure) => showToast(failure))
+  if (!reply) return follow(again)
+  if (reply.success === false) {
+    await showAlert(reply.message)
+    return offerAgain(entry, 'missing')
+  }
+  changeNote(entry, { fate: 'stored' })
+  tellStored(entry)
+}
