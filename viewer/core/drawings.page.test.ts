@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { commands } from 'vitest/browser'
-import { type DrawingDescription, writeDrawing } from '../../test/fixtures/drawing'
 import type { DrawingOp } from '../../test/fixtures/drawingOps'
+import { keepDrawing } from '../../test/fixtures/keepDrawing'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { WALL } from '../../tools/buildings/office/core'
 import { CORE } from '../../tools/buildings/office/plan'
@@ -9,6 +8,7 @@ import { letters } from '../../tools/drawings/letters'
 import { officePlan } from '../../tools/drawings/officePlan/officePlan'
 import type { Shape } from '../../tools/drawings/Sheet'
 import { Color, MathUtils, Vector3 } from '../foundation/three'
+import { drawingOf } from '../scene/DrawingData'
 import type { RenderModel } from '../scene/RenderModel'
 import { shapesNear } from '../scene/sheetShapes'
 import { type ShapeListener, VertexBufferReader } from '../scene/VertexBufferReader'
@@ -289,6 +289,25 @@ test('a building with a plan in it looks the same, whichever came first', async 
   expect(await changesSince(before)).toBe(0)
 })
 
+test('a plan in a building is as large as that, and hidden by what stands before it', async () => {
+  await loadSample(viewer, 'house')
+  const corner = viewer.model!.getBoundingBox()!.min
+  viewer.navigation.setView(new Vector3(2, -4, -60), new Vector3(2, 2, 0))
+  await settled(viewer)
+  const colorAt = (x: number, y: number, z: number) => {
+    const place = viewer.worldToClient(new Vector3(x, y, z))
+    const at = 4 * ((700 - Math.round(place.y)) * 375 + Math.round(place.x))
+    return Array.from(picturePixels().subarray(at, at + 3))
+  }
+  const below = colorAt(2, 2, corner.z)
+  await loadSample(viewer, 'officePlan/floor')
+  await settled(viewer)
+  expect(colorAt(2, 2, corner.z)).toEqual(below)
+  const sheet = viewer.impl.modelQueue().getModels()[1].getBoundingBox()!
+  // An A1 in 1:100, with its shadow.
+  expect(sheet.max.x).toBeCloseTo(84.1 * 1.0075, 2)
+})
+
 test('a building looks the same before and after a drawing', async () => {
   await loadSample(viewer, 'house')
   const before = await settledPixels()
@@ -320,13 +339,17 @@ test('a sheet lies flat when its building has gone, and its points lie on the pa
 test('thin lines of a sheet stay whole when a building has joined it and it is seen aslant', async () => {
   await loadSample(viewer, 'officePlan/floor')
   await loadSample(viewer, 'house')
-  viewer.navigation.setView(new Vector3(740, -250, 60), new Vector3(740, 100, 0))
+  const sheet = viewer.impl.modelQueue().getModels()[0]
+  const onSheet = (x: number, y: number, z = 0) => {
+    return new Vector3(x, y, z).applyMatrix4(drawingOf(sheet).placement)
+  }
+  viewer.navigation.setView(onSheet(740, -250, 60), onSheet(740, 100))
   await settled(viewer)
   viewer.impl.renderer().presentBuffer()
   const gl = viewer.impl.glrenderer().context
   const pixels = new Uint8Array(4 * 9)
   const isDark = (x: number, y: number) => {
-    const place = viewer.worldToClient(new Vector3(x, y, 0))
+    const place = viewer.worldToClient(onSheet(x, y))
     gl.readPixels(place.x - 1, gl.drawingBufferHeight - place.y - 1, 3, 3, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
     return pixels.some((value, i) => i % 4 === 0 && value < 150)
   }
@@ -361,15 +384,6 @@ test('what somebody reads on a sheet keeps its size when the phone is turned', a
   }
 })
 
-/** Where the viewer finds it. */
-async function keep(drawing: DrawingDescription): Promise<string> {
-  for (const [name, bytes] of writeDrawing(drawing)) {
-    const text = Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')
-    await commands.writeFile(`data/pictures/sketch/${name}`, btoa(text), 'base64')
-  }
-  return '/data/pictures/sketch/drawing.q2d'
-}
-
 test('a plan in survey coordinates opens in view, and looks and measures as one near the origin', async () => {
   const pictures: Uint8Array[] = []
   for (const [x, y] of [
@@ -382,7 +396,7 @@ test('a plan in survey coordinates opens in view, and looks and measures as one 
     })
     const text: DrawingOp = { text: { string: '会议室', at: [0, 0], height: 40, glyphs } }
     const walls = { polyline: at([0, 0, 200, 0, 200, 300, 0, 300, 0, 0]) }
-    const url = await keep({ ops: [{ objectId: 7 }, walls, { objectId: 8 }, text], metadata: {} })
+    const url = await keepDrawing({ ops: [{ objectId: 7 }, walls, { objectId: 8 }, text], metadata: {} })
     const complete = heard(viewer, 'geometryLoaded')
     viewer.load(url)
     await complete
@@ -414,7 +428,7 @@ test('a rounded corner goes on where its lines end, wherever they lie between tw
   const metadata = {
     page_dimensions: { page_width: 375, page_height: 700, plot_width: 3750, plot_height: 7000 },
   }
-  const url = await keep({ ops: [{ lineWeight: 10 }, ...ops], paperColor: 0xffffffff, metadata })
+  const url = await keepDrawing({ ops: [{ lineWeight: 10 }, ...ops], paperColor: 0xffffffff, metadata })
   const complete = heard(viewer, 'geometryLoaded')
   viewer.load(url)
   await complete
@@ -433,7 +447,7 @@ test('a rounded corner goes on where its lines end, wherever they lie between tw
 
 test('a drawing without paper grows in view, unless somebody has asked for a part of it', async () => {
   const lines = Array.from({ length: 20_000 }, (_, i) => [i % 200, Math.floor(i / 100)]).flat()
-  const url = await keep({ ops: [{ polyline: lines }], metadata: {} })
+  const url = await keepDrawing({ ops: [{ polyline: lines }], metadata: {} })
   const shownAfter = async (onSuccess: () => void) => {
     const complete = heard(viewer, 'geometryLoaded')
     viewer.load(url, undefined, onSuccess)

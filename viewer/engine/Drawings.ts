@@ -1,4 +1,4 @@
-import { Box3, type Vector3 } from '../foundation/three'
+import { Box3, Matrix4, type Vector3 } from '../foundation/three'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import { type DrawingData, drawingOf } from '../scene/DrawingData'
 import type { MeshInfo } from '../scene/FragmentList'
@@ -11,6 +11,7 @@ import type { ModelKind } from './ModelKind'
 import { SELECTION_2D } from './Overlays'
 import type { HitRecord } from './Picking'
 import type { CameraDescription } from './setViewFromCamera'
+import { scaleBeside } from './sheetScale'
 import { sheetView } from './sheetView'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
@@ -40,10 +41,33 @@ export class Drawings implements ModelKind {
   enter(model: RenderModel): void {
     this.engine.matman().initLayersTexture(model)
     this.drawIdsOf(model)
+    this.size(model)
+  }
+
+  /** Alone a sheet counts in units of its paper, and beside a building in that one's. */
+  private size(model: RenderModel): void {
+    const { engine } = this
+    const data = drawingOf(model)
+    const { model: main } = engine
+    const scale = main && !main.is2d() ? scaleBeside(main, model) : 1
+    if (data.isPlaced || scale === data.modelScale) return
+    const growth = scale / data.modelScale
+    const way = new Matrix4().makeScale(growth, growth, growth)
+    data.modelScale = scale
+    data.placement.premultiply(way)
+    data.bbox.applyMatrix4(way)
+    model.getFragmentList().placeAll(way)
+    engine.overlays.followFragments()
+    engine.sceneUpdated(true)
+  }
+
+  private sizeAll(): void {
+    for (const model of this.engine.modelQueue().getModels()) if (model.is2d()) this.size(model)
   }
 
   lead(model: RenderModel): void {
     const { engine } = this
+    this.sizeAll()
     this.before ??= this.stateNow()
     engine.lightDrawing()
     this.showBackground(drawingOf(model))
@@ -54,6 +78,7 @@ export class Drawings implements ModelKind {
 
   giveWay(): void {
     const { before } = this
+    this.sizeAll()
     this.growing = this.before = undefined
     const { navigation } = this.engine.api
     navigation.setIs2D(false)
@@ -99,6 +124,8 @@ export class Drawings implements ModelKind {
   complete(model: RenderModel): void {
     const { engine } = this
     this.growing = undefined
+    // Only now its scale is known.
+    this.size(model)
     this.marked.set(model, new MarkedObjects(engine, model))
     const selection = engine.selector.getAggregateSelection().find((record) => record.model === model)
     for (const dbId of selection?.selection ?? []) this.highlight(model, dbId, true)

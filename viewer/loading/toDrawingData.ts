@@ -9,10 +9,10 @@ import { NOTHING_LOADED } from './toPackageData'
 export function toDrawingData(
   drawing: Q2D & Partial<Q2DCumulativeProps>,
   { urn, basePath, trustedUrl }: ModelSource,
-  placementTransform = new Matrix4(),
+  placementTransform?: Matrix4,
 ): DrawingData {
   // A host page may have given a plain record with the elements.
-  const placement = new Matrix4().copy(placementTransform)
+  const placement = new Matrix4().copy(placementTransform ?? new Matrix4())
   return {
     maxObjectNumber: 0,
     viewports: [0],
@@ -23,6 +23,7 @@ export function toDrawingData(
     bbox: placedBox(drawing.bbox, placement),
     placement,
     modelScale: placement.getMaxScaleOnAxis(),
+    isPlaced: Boolean(placementTransform),
     fragments: {
       length: 0,
       numLoaded: 0,

@@ -32,7 +32,7 @@ export interface PixelScale {
 }
 
 class StrokeMaterial extends ShaderMaterial<typeof LineShader.uniforms> {
-  constructor(private readonly modelScale: number) {
+  constructor(private readonly owner: Pick<DrawingData, 'modelScale'>) {
     super(LineShader, { transparent: true, depthTest: false, depthWrite: false, side: DoubleSide })
     // Strokes cover each other in their order, whichever way they turn.
     this.forceSinglePass = true
@@ -50,7 +50,7 @@ class StrokeMaterial extends ShaderMaterial<typeof LineShader.uniforms> {
   }
 
   setPixelScale({ pixelsPerUnit, deviceWidth, deviceHeight }: PixelScale): void {
-    const scale = pixelsPerUnit * this.modelScale
+    const scale = pixelsPerUnit * this.owner.modelScale
     this.uniforms.deviceWidth.value = deviceWidth
     this.uniforms.deviceHeight.value = deviceHeight
     this.uniforms.pixelsPerUnit.value = scale
@@ -79,7 +79,7 @@ export class DrawingMaterials {
   create(data: DrawingData | null, options: LineMaterialOptions, variant?: LineVariant): string {
     const key = keyOf(data, options, variant)
     if (this.table.get(data, key)) return key
-    const material = new StrokeMaterial(options.modelScale || 1)
+    const material = new StrokeMaterial(data ?? { modelScale: options.modelScale || 1 })
     const { defines, uniforms } = material
     material.setPixelScale(this.pixelScale)
     uniforms.viewportId.value = this.viewportId

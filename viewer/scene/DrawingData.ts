@@ -15,6 +15,8 @@ export interface DrawingData extends Omit<PackageData, keyof Drawing | 'fragment
   placement: Matrix4
   /** World units in one unit of the drawing. */
   modelScale: number
+  /** The host page has said where it lies, and how large it is. */
+  isPlaced: boolean
 }
 
 export type DrawingFragments = LoadedFragments & {

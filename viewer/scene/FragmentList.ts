@@ -360,6 +360,16 @@ export class FragmentList {
     return fragId < this.fragments.length || this.isFlagSet(fragId, MESH_LOADED)
   }
 
+  /** Moves, turns or scales the whole model for good. */
+  placeAll(way: Matrix4): void {
+    for (let fragId = 0; fragId < this.getCount(); fragId++) {
+      const geometry = this.isUsed(fragId) && this.getGeometry(fragId)
+      if (!geometry) continue
+      readTransform(this.transforms, fragId, matrix)
+      this.place(fragId, geometry, matrix.premultiply(way))
+    }
+  }
+
   private place(fragId: number, geometry: JovBufferGeometry, world: Matrix4): void {
     writeTransform(this.transforms, fragId, world)
     this.placeChanges.add(fragId)
