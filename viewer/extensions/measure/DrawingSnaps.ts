@@ -62,9 +62,13 @@ export function snapInDrawing(
   const isSeen = (place: Flat, stroke: Stroke) =>
     !isHidden(place, shapes, shapes.indexOf(stroke), HIDDEN * reach)
 
+  // A dashed line goes on farther away than anything is caught.
+  let around: End[] | undefined
   const goesOn = (end: End) => {
-    const around = shapesNear(model, end.at, reach, isLayerShown).filter(isStroke)
-    return around.flatMap(endsOf).some((other) => isBehindGap(other, end, reach))
+    around ??= shapesNear(model, pointer, 2 * reach, isLayerShown)
+      .filter(isStroke)
+      .flatMap(endsOf)
+    return around.some((other) => isBehindGap(other, end, reach))
   }
 
   const corner = nearestCorner(strokes.flatMap(endsOf), pointer, reach, isSeen, goesOn)
