@@ -154,6 +154,7 @@ export class Viewer3D extends ViewOperations {
   createControls(): ToolController {
     const { impl } = this
     this.navigation = new Navigation(impl.camera)
+    this.navigation.wholeBounds = () => impl.getFitBounds(true)
     this.__initGyrel(impl)
     this.utilities = new ViewingUtilities(impl, this.gyrel, this.navigation)
     this.clickHandler = new DefaultHandler(impl, this.navigation, this.utilities)

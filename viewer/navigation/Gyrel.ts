@@ -108,7 +108,12 @@ export class Gyrel extends GyrelView {
 
   /** Prepares the turn to a region of the cube, such as "front" or "top,front". */
   calculateCubeTransform(region: string): void {
-    this.#cubeMove = cubeMove(region, this.moving, this.worldAxes())
+    const move = cubeMove(region, this.moving, this.worldAxes())
+    const { position, center, up } = move.end
+    const { position: eye, target } = this.navApi.makeRoom({ position, target: center }, up)
+    position.copy(eye)
+    center.copy(target)
+    this.#cubeMove = move
   }
 
   /** Makes the prepared turn. Ends a transition that is running. */

@@ -92,6 +92,20 @@ describe.each(PROJECTIONS)('%s', (project) => {
   })
 })
 
+test('a view of the whole building gets as much room as a fit, and one of a detail stays', () => {
+  const navigation = new Navigation(new UnifiedCamera(100, 100))
+  const tower = new Box3(new Vector3(-5, -50, -5), new Vector3(5, 50, 5))
+  navigation.freePart = () => ({ left: 0, right: 1, top: 0, bottom: 0.8 })
+  navigation.wholeBounds = () => tower
+  navigation.setView(new Vector3(0, 0, 1), new Vector3())
+  const { position, target } = navigation.fitBounds(true, tower)
+  const distance = position.distanceTo(target)
+  const from = (share: number) => ({ position: new Vector3(0, 0, share * distance), target: new Vector3() })
+  const seenFrom = (share: number) => navigation.makeRoom(from(share), new Vector3(0, 1, 0))
+  expect(seenFrom(0.9).position.distanceTo(position)).toBeLessThan(0.01 * distance)
+  for (const share of [0.4, 2]) expect(seenFrom(share)).toEqual(from(share))
+})
+
 test.each([
   { is2D: false, isPerspective: true, distance: 4.704233 },
   { is2D: false, isPerspective: false, distance: 4.037931 },

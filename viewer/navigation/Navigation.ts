@@ -1,7 +1,16 @@
 import { type Box3, Vector2, type Vector3 } from '../foundation/three'
 import { unitToViewport } from '../shared/screenSpaces'
 import { CameraAccess } from './CameraAccess'
-import { fitBox, fitIntoPart, isSamePlace, type Placement, type ViewPart, WHOLE_VIEW } from './fitBox'
+import {
+  fitBox,
+  fitIntoPart,
+  isInPart,
+  isSamePlace,
+  type Lens,
+  type Placement,
+  type ViewPart,
+  WHOLE_VIEW,
+} from './fitBox'
 import { halfHeight } from './lens'
 import { dolly, EPSILON, isFiniteVector, pan, pivotPlaneDistance } from './motion'
 import { warnNotFor2D } from './NavigationSettings'
@@ -9,6 +18,9 @@ import { limitHeight } from './sheetLimits'
 import type { UnifiedCamera } from './UnifiedCamera'
 import { orient, orthogonalUp, snapToAxis } from './viewAxes'
 import { worldPoint } from './worldPoint'
+
+/** Share of its distance up to which a view may be nearer than one of the whole building, and still be meant so. */
+const NEARLY_WHOLE = 0.6
 
 /** A view that the camera engine is to go to. */
 export interface TransitionRequest {
@@ -39,6 +51,8 @@ export class Navigation extends CameraAccess {
   freePart: () => ViewPart | null = () => null
   /** Nobody zooms out until a drawing is a speck, or in until its numbers fail. Without one there are no such limits. */
   sheet: () => Box3 | null = () => null
+  /** Around all that is shown. */
+  wholeBounds: () => Box3 | null = () => null
 
   #lastFit: { bounds: Box3; place: Placement } | undefined
   #fitRequested = false
@@ -62,7 +76,7 @@ export class Navigation extends CameraAccess {
     const fov = this.getVerticalFov()
     const whole = this.computeFit(position, target, fov, bounds)
     const up = reorient ? this.computeOrthogonalUp(position, target) : this.view.up
-    const lens = { fov, aspect: this.aspect, isPerspective: this.view.isPerspective }
+    const lens = this.#lens()
     const fit = fitIntoPart(whole, up, bounds, lens, this.freePart() ?? WHOLE_VIEW, this.getIs2D())
     if (immediate) {
       this.write('up', up)
@@ -75,6 +89,21 @@ export class Navigation extends CameraAccess {
     this.setPivotSetFlag(true)
     this.#lastFit = { bounds: bounds.clone(), place: fit }
     return fit
+  }
+
+  /**
+   * Where to see the whole building from, if a view shows nearly all of it and the interface covers a part. Views of a
+   * detail stay as they are.
+   */
+  makeRoom(place: Placement, up: Vector3): Placement {
+    const bounds = this.wholeBounds()
+    if (!hasSize(bounds)) return place
+    const lens = this.#lens()
+    const part = this.freePart() ?? WHOLE_VIEW
+    if (isInPart(place, up, bounds, lens, part)) return place
+    const fit = fitIntoPart(place, up, bounds, lens, part, false)
+    const nearness = place.position.distanceTo(place.target) / fit.position.distanceTo(fit.target)
+    return nearness < NEARLY_WHOLE ? place : fit
   }
 
   /** The view has another shape: what was fitted fills it again. Answers false when somebody has moved it since. */
@@ -241,6 +270,10 @@ export class Navigation extends CameraAccess {
     const height = position.distanceTo(target)
     const kept = this.#limit(height)
     if (height > 0 && kept !== height) position.lerp(target, 1 - kept / height)
+  }
+
+  #lens(): Lens {
+    return { fov: this.getVerticalFov(), aspect: this.aspect, isPerspective: this.view.isPerspective }
   }
 
   #heightAt(distance: number): number {

@@ -1,4 +1,4 @@
-import { Matrix4, Quaternion, Vector3 } from '../foundation/three'
+import { MathUtils, Matrix4, Quaternion, Vector3 } from '../foundation/three'
 import type { MovingView } from './handMotion'
 
 /** Views as the orientation cube names them. */
@@ -14,14 +14,14 @@ export interface WorldAxes {
   right: Vector3
 }
 
-/** A turn on a sphere about a fixed centre. */
+/** A turn about the centre, which stays where it is unless the end has another one. */
 export interface CubeMove {
   center: Vector3
   distance: number
   from: Quaternion
   to: Quaternion
   /** Where the turn ends; its up need not be orthogonal to the view. */
-  end: { position: Vector3; up: Vector3 }
+  end: MovingView
 }
 
 /** Where the camera stands to see a face: a world axis and the side of it. */
@@ -61,7 +61,7 @@ export function cubeMove(region: string, view: MovingView, world: WorldAxes): Cu
   const distance = view.position.distanceTo(view.center)
   const position = offset.setLength(distance).add(view.center)
   const [face] = faces
-  const end = { position, up: world.up.clone() }
+  const end = { position, center: view.center.clone(), up: world.up.clone() }
   if (faces.length === 1 && (face === 'top' || face === 'bottom')) {
     end.up = nearestLevelUp(face === 'top' ? 1 : -1, view, world)
   }
@@ -80,7 +80,7 @@ export function turnCube(
   share: number,
   view: MovingView,
 ): void {
-  view.center.copy(center)
+  view.center.lerpVectors(center, end.center, share)
   if (share === 1) {
     view.position.copy(end.position)
     view.up.copy(end.up)
@@ -89,7 +89,8 @@ export function turnCube(
   matrix
     .makeRotationFromQuaternion(turn.slerpQuaternions(from, to, share))
     .extractBasis(along, view.up, right)
-  view.position.copy(center).addScaledVector(along, -distance)
+  const away = MathUtils.lerp(distance, end.position.distanceTo(end.center), share)
+  view.position.copy(view.center).addScaledVector(along, -away)
 }
 
 /** How the camera is rolled in the picture of a face; nothing when it is between two orientations. */

@@ -57,18 +57,12 @@ export function fitIntoPart(
   up: Vector3,
   box: Box3,
   lens: Lens,
-  { left, right, top, bottom }: ViewPart,
+  part: ViewPart,
   isSheet: boolean,
 ): Placement {
   const back = new Vector3().subVectors(position, target)
   const middle = target.clone()
-  const eye = back.clone().negate()
-  const height = 2 * halfHeight(lens.fov)
-  const width = height * lens.aspect
-  const axes = [
-    { axis: rightOfView(eye, up), wanted: ((left + right - 1) / 2) * width, room: (right - left) * width },
-    { axis: upOfView(eye, up), wanted: ((1 - top - bottom) / 2) * height, room: (bottom - top) * height },
-  ]
+  const axes = axesOf(back, up, lens, part)
   // Each step leaves a small part of what was missing.
   for (let step = 0; step < 6; step++) {
     const seen = axes.map(({ axis }) => seenAlong(axis, box, back, middle, lens.isPerspective))
@@ -80,6 +74,32 @@ export function fitIntoPart(
     else if (filled > FILLED) back.multiplyScalar(filled / FILLED)
   }
   return { position: back.add(middle), target: middle }
+}
+
+/** Whether a view shows all of a box there. */
+export function isInPart(
+  { position, target }: Placement,
+  up: Vector3,
+  box: Box3,
+  lens: Lens,
+  part: ViewPart,
+): boolean {
+  const back = new Vector3().subVectors(position, target)
+  return axesOf(back, up, lens, part).every(({ axis, wanted, room }) => {
+    const [low, high] = seenAlong(axis, box, back, target, lens.isPerspective)
+    return low >= wanted - room / 2 && high <= wanted + room / 2
+  })
+}
+
+/** Across and up the view, with the middle of a part and its size in shares of the distance. */
+function axesOf(back: Vector3, up: Vector3, lens: Lens, { left, right, top, bottom }: ViewPart) {
+  const eye = back.clone().negate()
+  const height = 2 * halfHeight(lens.fov)
+  const width = height * lens.aspect
+  return [
+    { axis: rightOfView(eye, up), wanted: ((left + right - 1) / 2) * width, room: (right - left) * width },
+    { axis: upOfView(eye, up), wanted: ((1 - top - bottom) / 2) * height, room: (bottom - top) * height },
+  ]
 }
 
 /** Between which places a view shows the box, from its middle and in shares of the distance. */
