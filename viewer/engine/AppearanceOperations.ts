@@ -1,4 +1,4 @@
-import { type Color, Vector3, type Vector4 } from '../foundation/three'
+import { type Color, DoubleSide, Vector3, type Vector4 } from '../foundation/three'
 import { DefaultLightPreset2d, type LightPreset, LightPresets } from '../materials/lightPresets'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import type { Lighting } from '../render/LightingState'
@@ -18,20 +18,17 @@ export abstract class AppearanceOperations extends PickingOperations {
   abstract readonly engineLights: EngineLights
   abstract readonly ground: GroundEffects
 
-  readonly selectionMaterialBase = new PhongMaterial({ ...SELECTED, depthWrite: false })
+  readonly selectionMaterialBase = new PhongMaterial({ ...SELECTED, depthWrite: false, side: DoubleSide })
   readonly selectionMaterialTop = new PhongMaterial({
     ...SELECTED,
     depthWrite: false,
     opacity: 0.15,
     transparent: true,
   })
-  readonly fadeMaterial = new PhongMaterial({
-    opacity: 0.1,
-    transparent: true,
-    reflectivity: 0,
-    depthWrite: false,
-  })
-  readonly highlightMaterial = new PhongMaterial(SELECTED)
+  readonly fadeMaterial = withBothSides(
+    new PhongMaterial({ opacity: 0.1, transparent: true, reflectivity: 0, depthWrite: false }),
+  )
+  readonly highlightMaterial = withBothSides(new PhongMaterial(SELECTED))
   progressiveRender = true
   showGhosting = true
   showOverlaysWhileMoving = true
@@ -303,4 +300,13 @@ export abstract class AppearanceOperations extends PickingOperations {
     if (isChange) this.redraw()
     this.fireRenderOptionChanged()
   }
+}
+
+/** Of a solid one then sees two faces, which are as strong together as one alone. Both materials have the same colours. */
+function withBothSides(material: PhongMaterial): PhongMaterial {
+  const { color, emissive, specular } = material
+  const opacity = 1 - Math.sqrt(1 - material.opacity)
+  const sides = { side: DoubleSide, forceSinglePass: true }
+  material.twoSided = Object.assign(material.clone(), { color, emissive, specular, opacity, ...sides })
+  return material
 }

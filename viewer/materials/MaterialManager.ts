@@ -33,6 +33,8 @@ export class MaterialManager {
   private readonly materialsNonHDR = new OwnedTable<ViewerMaterial>()
   private readonly drawings: DrawingMaterials
   private readonly adapted = new WeakSet<ViewerMaterial>()
+  /** They stand in for what is two-sided already. */
+  private readonly twins = new WeakSet<ViewerMaterial>()
   private readonly textures = new TextureCache(() => this.host.renderer().getMaxAnisotropy())
   private readonly radiance = new EnvironmentSlot(
     (environment) => this.light({ environment }),
@@ -132,9 +134,13 @@ export class MaterialManager {
     material.takesLighting = true
     material.cutplanes = this.cutplanes
     if (this.cutplanes.length > 0) this.openSides(material)
-    if (material.side === DoubleSide) this.host.renderer().toggleTwoSided(true)
+    if (material.side === DoubleSide && !this.twins.has(material)) this.host.renderer().toggleTwoSided(true)
     this.host.renderer().applyMRTFlags(material)
     this.materials.set(owner, name, material)
+    const { twoSided } = material
+    if (!twoSided) return
+    this.twins.add(twoSided)
+    this.addMaterial(`${name}|twoSided`, twoSided, true, owner)
   }
 
   /** Registers a material that takes part in the cut planes alone. */
@@ -335,7 +341,8 @@ export class MaterialManager {
       if (isCut) this.openSides(material)
       else this.closeSides(material)
     }
-    this.host.renderer().toggleTwoSided(materials.some(({ side }) => side === DoubleSide))
+    const isTwoSided = materials.some((material) => material.side === DoubleSide && !this.twins.has(material))
+    this.host.renderer().toggleTwoSided(isTwoSided)
   }
 
   /** Whoever looks into a cut object sees the backs of its faces. */

@@ -59,6 +59,8 @@ export abstract class ViewerMaterial extends Material implements SceneMaterial {
 
   /** As the material that overrides others, takes its place for objects that no plane cuts. */
   _noCutplanesMaterial?: ViewerMaterial
+  /** The same for objects that show both sides of their faces. Solids that are inside out are ordinary among these. */
+  twoSided?: ViewerMaterial
 
   abstract readonly shader: ShaderRecord
   /** Values of its own; other materials fill those that their shader shares. */
