@@ -31,13 +31,26 @@ const ACTIONS = new Map<string, (viewer: Viewer3D, dbId: number) => void>([
   ['selectOnly', (viewer, dbId) => viewer.select(dbId)],
   ['deselectAll', (viewer) => viewer.select([])],
   ['selectToggle', (viewer, dbId) => viewer.toggleSelect(dbId)],
-  ['isolate', (viewer, dbId) => viewer.isolate(dbId)],
-  ['showAll', (viewer) => viewer.isolate()],
+  ['isolate', isolate],
+  ['showAll', (viewer) => isolate(viewer)],
   ['focus', (viewer) => viewer.fitToView()],
   ['hide', (viewer, dbId) => viewer.hide(dbId)],
   ['show', (viewer, dbId) => viewer.show(dbId)],
   ['toggleVisibility', (viewer, dbId) => viewer.toggleVisibility(dbId)],
 ])
+
+/** As the viewer's menu does: other buildings step back, too. The building itself brings everything back. */
+function isolate(viewer: Viewer3D, dbIds?: number | number[]): void {
+  const { model, visibilityManager } = viewer.engine
+  const others = viewer.engine
+    .modelQueue()
+    .getModels()
+    .filter((other) => other !== model && !other.is2d())
+  const selection = [dbIds ?? []].flat().filter((dbId) => dbId !== model?.getRootId())
+  if (!model || others.length === 0) viewer.isolate(dbIds)
+  else if (selection.length === 0) visibilityManager.showAll()
+  else visibilityManager.isolateAmongAll([{ model, selection }])
+}
 
 /** The objects of the viewer's model: follows what is selected and hidden, and finds objects by their names. */
 export class ViewerModelStructurePanel extends ModelStructurePanel {
@@ -198,7 +211,7 @@ export class ViewerModelStructurePanel extends ModelStructurePanel {
     for (const group of this.openedBySearch) tree?.setCollapsed(group, true)
     this.openedBySearch = []
     this.inSearchIsolate = true
-    viewer.isolate(found)
+    isolate(viewer, found)
     this.inSearchIsolate = false
     if (!tree || found.length === 0) return
     const most = tree.nodeToElement.size + MOST_OPENED_ROWS
