@@ -49,9 +49,12 @@ export class Buildings implements ModelKind {
 
   /** Asks the picture which object is there, and casts at that one alone. */
   snappingHitTest(point: ViewportPoint, ignoreTransparent?: boolean): HitRecord | null {
-    // There it may be that of a drawing's object.
-    const dbId = this.engine.drawing ? 0 : this.engine.renderer().idAtPixel(point.x, point.y)
-    return this.engine.picking.castRay(point, ignoreTransparent, dbId > 0 ? [dbId] : undefined)
+    const { engine } = this
+    const seen = engine.modelQueue().ids.objectOf(engine.renderer().idInPicture(point.x, point.y))
+    const hit = seen && engine.picking.castRay(point, ignoreTransparent, [seen.dbId])
+    // Another building may have the same number somewhere behind.
+    const isSeen = seen && !seen.model.is2d() && (!hit?.model || hit.model === seen.model)
+    return isSeen ? hit : engine.picking.castRay(point, ignoreTransparent)
   }
 
   highlight(model: RenderModel, dbId: number, value: boolean, simpleHighlight?: boolean): void {

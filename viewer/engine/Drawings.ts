@@ -170,9 +170,9 @@ export class Drawings implements ModelKind {
 
   private objectNear(point: ViewportPoint, side: number): HitRecord | null {
     const { engine } = this
-    const { drawing: model } = engine
-    const dbId = engine.renderer().idAtPixels(point.x, point.y, side)
-    const place = dbId < 0 ? null : engine.intersectGroundViewport(point)
+    const id = engine.renderer().idInPicture(point.x, point.y, side)
+    const place = id === -1 ? null : engine.intersectGroundViewport(point)
+    const { model, dbId } = engine.modelQueue().ids.objectOf(id) ?? { model: engine.drawing, dbId: 0 }
     if (!model || !place) return null
     const fragId = drawingOf(model).fragments.dbId2fragId.get(dbId)
     return { dbId, fragId, intersectPoint: place, model }

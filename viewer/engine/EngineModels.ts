@@ -32,6 +32,7 @@ export class EngineModels {
     const { engine } = this
     const before = engine.model
     engine.modelQueue().addModel(model)
+    this.dealIds()
     engine.model = mainModel(engine.modelQueue().getModels()) ?? null
     const isMain = engine.model === model
     if (isMain) engine.renderer().setUnitScale(model.getUnitScale())
@@ -68,6 +69,7 @@ export class EngineModels {
     engine.isLoading = false
     engine.signalProgress(100, '')
     engine.sceneUpdated(false)
+    this.dealIds()
     engine.kindOf(model).complete(model)
     model.getGeometryList().printStats()
     if (this.lineMaterials.has(model)) engine.matman().togglePolygonOffset(true)
@@ -79,6 +81,7 @@ export class EngineModels {
     const { engine } = this
     const kind = engine.kindOf(model)
     if (!engine.modelQueue().removeModel(model)) return
+    this.dealIds()
     const wasMain = engine.model === model
     if (this.animatedModel === model) this.dropAnimator()
     // The selection must let go before the geometry that its proxies share is released.
@@ -101,6 +104,12 @@ export class EngineModels {
     this.handOver(kind, wasMain)
     engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model })
     engine.sceneUpdated(false)
+  }
+
+  /** What was lit up may have another one then. */
+  private dealIds(): void {
+    this.engine.modelQueue().dealIds()
+    this.engine.renderer().rolloverObjectId(0)
   }
 
   /** A drawing that is alone again lies flat. */

@@ -4,6 +4,7 @@ import type { RenderBatch } from '../scene/RenderBatch'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LookOperations } from './LookOperations'
 import { ObjectIdReader } from './ObjectIdReader'
+import { idForPages, idFromPixel } from './objectIds'
 import { type FullScreenPass, PostProcessing } from './PostProcessing'
 import { meanColor } from './passes/BackgroundPass'
 import type { JovShaderPass } from './passes/JovShaderPass'
@@ -325,14 +326,18 @@ export class RenderContext extends LookOperations {
 
   /** -1 is the background, 0 an object without id. */
   idAtPixel(vpx: number, vpy: number): number {
-    const { ids, version } = this.targets
-    return this.renderer && ids ? this.idReader.idAt(this.renderer, ids, version, vpx, vpy) : 0
+    return idForPages(this.idInPicture(vpx, vpy))
   }
 
   /** The object nearest to the point in a square of `res` device pixels. */
   idAtPixels(vpx: number, vpy: number, res: number): number {
-    const { ids } = this.targets
-    return this.renderer && ids ? this.idReader.idNear(this.renderer, ids, vpx, vpy, res) : 0
+    return idForPages(this.idInPicture(vpx, vpy, res))
+  }
+
+  /** Also that of another model's object: `PictureIds` knows whose it is. */
+  idInPicture(vpx: number, vpy: number, res = 1): number {
+    const { ids, version } = this.targets
+    return this.renderer && ids ? this.idReader.idNear(this.renderer, ids, version, vpx, vpy, res) : 0
   }
 
   /** All ids as RGBA bytes, from the bottom row up. */
@@ -342,12 +347,15 @@ export class RenderContext extends LookOperations {
     const { width, height } = ids
     const buffer = new Uint8Array(4 * width * height)
     this.renderer.readRenderTargetPixels(ids, 0, 0, width, height, buffer)
+    for (let at = 0; at < buffer.length; at += 4) {
+      if (idForPages(idFromPixel(buffer, at)) === 0) buffer.fill(0, at, at + 3)
+    }
     return { buffer, width, height }
   }
 
   /** Highlights the object under a point, or the listed ones. Answers whether that is a change. */
   rolloverObjectViewport(vpx: number | null, vpy: number | null, dbIds?: number[] | null): boolean {
-    return this.rolloverObjectId(dbIds?.length ? dbIds[0] : this.idAtPixel(vpx ?? 0, vpy ?? 0), dbIds)
+    return this.rolloverObjectId(dbIds?.length ? dbIds[0] : this.idInPicture(vpx ?? 0, vpy ?? 0), dbIds)
   }
 
   rolloverObjectId(objId: number, dbIds?: number[] | null): boolean {

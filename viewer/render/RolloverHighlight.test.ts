@@ -27,11 +27,11 @@ test('an object grows brighter for 250 ms; its own id changes nothing', () => {
   ])
 })
 
-test.each([-1, -7])('%i is no object, and never highlighted', (id) => {
+test('the background is no object, and never highlighted', () => {
   const uniforms = cloneUniforms(BlendShader.uniforms)
   const highlight = new RolloverHighlight(uniforms)
-  expect(highlight.set(id)).toBe(true)
-  expect([uniforms.objID.value, uniforms.objIDv3.value.toArray()]).toEqual([id, [0, 0, 0]])
+  expect(highlight.set(-1)).toBe(true)
+  expect([uniforms.objID.value, uniforms.objIDv3.value.toArray()]).toEqual([-1, [0, 0, 0]])
   expect(highlight.update()).toBe(false)
 })
 

@@ -36,7 +36,7 @@ export class RolloverHighlight {
 
   /** Answers whether the brightness changed. */
   update(): boolean {
-    if (this.objId <= 0) return false
+    if (this.objId === 0 || this.objId === -1) return false
     const t = Math.min(1, (performance.now() - this.since) * SPEED)
     const intensity = t * t * (3 - 2 * t)
     const { highlightIntensity } = this.uniforms

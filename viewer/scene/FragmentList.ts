@@ -23,6 +23,7 @@ import { AnimationTable, readTransform, TRANSFORM_SIZE, writeTransform } from '.
 import type { GeometryList, GeometryReleaser } from './GeometryList'
 import type { DrawRange, JovBufferGeometry } from './JovBufferGeometry'
 import type { LoadedFragments } from './PackageData'
+import { idInPicture } from './PictureIds'
 import type { RenderModel } from './RenderModel'
 import type { SceneMaterial } from './SceneMaterial'
 
@@ -79,6 +80,8 @@ export class FragmentList {
   division = 0
   /** See-through for a while: drawn after all others, by the batch that holds them for it. */
   readonly faded = new Set<number>()
+  /** From the ids of its objects to those in the picture. */
+  idShift = 0
   private readonly materialmap = new Map<number, SceneMaterial>()
   private animation: AnimationTable | undefined
   private allVisible = true
@@ -264,6 +267,16 @@ export class FragmentList {
     const dbIds = this.getDbIds(fragId) ?? 0
     if (typeof dbIds === 'number') return dbIds
     return dbIds.length === 1 ? dbIds[0] : 0
+  }
+
+  shiftIds(shift: number): void {
+    if (shift === this.idShift) return
+    this.idShift = shift
+    this.placeChanges.addForAll()
+  }
+
+  idInPicture(dbId: number): number {
+    return idInPicture(dbId, this.idShift)
   }
 
   dispose(renderer: FragmentReleaser): void {

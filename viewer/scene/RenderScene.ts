@@ -6,6 +6,7 @@ import { RENDER_NORMAL } from './flags'
 import type { GeometryList } from './GeometryList'
 import { mainModel } from './mainModel'
 import { type LineReach, PickRay } from './PickRay'
+import { PictureIds } from './PictureIds'
 import type { RenderBatch } from './RenderBatch'
 import type { RenderModel } from './RenderModel'
 import type { RayHit } from './VBIntersector'
@@ -19,6 +20,8 @@ const NO_PACKS: ReadonlySet<number> = new Set()
  * then draws batches, as many as a picture can take, until `isDone`.
  */
 export class RenderScene {
+  /** Whose the ids in the picture are. */
+  readonly ids = new PictureIds()
   private readonly models: RenderModel[] = []
   /** What each model offers next; null when it has nothing more. */
   private candidates: (RenderBatch | null)[] = []
@@ -137,6 +140,11 @@ export class RenderScene {
     this.ray.lineReach = lineReach
     const hits = this.models.flatMap((model) => model.rayIntersect(this.ray, ignoreTransparent, dbIds) ?? [])
     return hits.sort((a, b) => a.distance - b.distance)[0] ?? null
+  }
+
+  /** Whenever the models are others, or the ids of one have become known. */
+  dealIds(): void {
+    this.ids.deal(this.models)
   }
 
   getModels(): RenderModel[] {

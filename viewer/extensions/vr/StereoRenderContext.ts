@@ -250,6 +250,10 @@ export class StereoRenderContext extends LookOperations implements ViewContext {
     return 0
   }
 
+  idInPicture(): number {
+    return 0
+  }
+
   readbackTargetId(): null {
     return null
   }

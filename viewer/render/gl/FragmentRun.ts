@@ -33,7 +33,8 @@ export class FragmentRun implements Shape {
       frags.getWorldMatrix(fragId, world)
       // Lines lie over the surfaces that they belong to, and a drawing's meshes over each other in their order.
       const layer = geometry.isLines || geometry.is2d ? 0 : layerOf(frags, fragId)
-      this.objects.draw(pass, geometry, world, frags.getDbId(fragId), layer)
+      const id = geometry.is2d ? frags.idShift : frags.idInPicture(frags.getDbId(fragId))
+      this.objects.draw(pass, geometry, world, id, layer)
     }
   }
 }

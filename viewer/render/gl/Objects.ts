@@ -22,6 +22,7 @@ export class Objects {
   ) {}
 
   /**
+   * `id` is that in the picture. A drawing has its objects' ids in its vertices: there it is what is added to them.
    * `layer` counts where faces coincide. `mode` is what the vertices make: `TRIANGLES` or the like; in a geometry of
    * lines they are pairs anyway. Without a `range` all is drawn, but for the pieces of a drawing that are out of view.
    */
@@ -29,7 +30,7 @@ export class Objects {
     { program, sides, uvChannel, isWireframe }: Pass,
     geometry: JovBufferGeometry,
     world: Matrix4,
-    dbId: number,
+    id: number,
     layer = 0,
     mode: number = this.gl.TRIANGLES,
     range?: DrawRange,
@@ -42,7 +43,8 @@ export class Objects {
       this.world.set(world.elements)
       gl.uniformMatrix4fv(program.modelMatrix, false, this.world)
     }
-    if (program.dbId) this.sendId(program.dbId, dbId)
+    if (program.dbId) this.sendId(program.dbId, id)
+    if (program.idShift) gl.uniform1f(program.idShift, id)
 
     const shown = isWireframe ? edgesOf(geometry) : geometry
     const { pieces } = shown

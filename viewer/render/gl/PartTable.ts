@@ -73,7 +73,7 @@ export class PartTable {
       const isTurned = Number(isMirrored(places, at))
       isOther ||= isTurned !== this.isTurned[i]
       this.isTurned[i] = isTurned
-      ids[i] = frags.getDbId(fragId)
+      ids[i] = frags.idInPicture(frags.getDbId(fragId))
     }
     this.send(this.placesTexture, gl.RGBA32F, 3 * width, lines, gl.FLOAT, places)
     this.send(this.idsTexture, gl.RGBA8, width, lines, gl.UNSIGNED_BYTE, new Uint8Array(ids.buffer))

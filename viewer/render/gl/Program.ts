@@ -7,7 +7,7 @@ import type { ProgramHeaders } from './programHeaders'
 import { type ActiveUniform, activeUniforms } from './uniforms'
 
 const VIEW_UNIFORMS = new Set(['projectionMatrix', 'viewMatrix', 'viewMatrixInverse', 'mvpMatrix'])
-const OBJECT_UNIFORMS = new Set(['modelMatrix', 'modelViewMatrix', 'dbId'])
+const OBJECT_UNIFORMS = new Set(['modelMatrix', 'modelViewMatrix', 'dbId', 'idShift'])
 const PART_UNIFORMS = new Set(['places', 'ids', 'batchOrigin', 'batchFromCamera', 'runs', 'run', 'paints'])
 
 /** Units of textures, -1 for one that the shader doesn't read, and places of uniforms. */
@@ -36,6 +36,7 @@ export class Program {
   readonly modelMatrix: WebGLUniformLocation | null
   readonly modelViewMatrix: WebGLUniformLocation | null
   readonly dbId: WebGLUniformLocation | null
+  readonly idShift: WebGLUniformLocation | null
   /** Of parts that are drawn at once. */
   readonly parts: PartUniforms
   /** Whose values its uniforms hold. */
@@ -75,6 +76,7 @@ export class Program {
     this.modelMatrix = at('modelMatrix')
     this.modelViewMatrix = at('modelViewMatrix')
     this.dbId = at('dbId')
+    this.idShift = at('idShift')
     const unitOf = (wanted: string) => uniforms.find(({ name }) => name === wanted)?.unit ?? -1
     this.parts = {
       places: unitOf('places'),

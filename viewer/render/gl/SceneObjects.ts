@@ -1,5 +1,6 @@
 import type { BufferGeometry, Line, Mesh, Object3D, Scene } from '../../foundation/three'
 import { type DrawRange, JovBufferGeometry } from '../../scene/JovBufferGeometry'
+import type { RenderModel } from '../../scene/RenderModel'
 import type { ViewerMaterial } from '../ViewerMaterial'
 import { chooseMaterial } from './chooseMaterial'
 import type { GeometryBuffers } from './GeometryBuffers'
@@ -14,7 +15,7 @@ import type { View } from './View'
  * Meshes and lines of the 3D library. One that stands for an object of a model has its id, and may be a part of its
  * geometry.
  */
-type Drawn = (Mesh | Line) & { dbId?: number; range?: DrawRange }
+type Drawn = (Mesh | Line) & { dbId?: number; model?: RenderModel; range?: DrawRange }
 
 /** Draws the objects of a scene in its order, opaque ones first. */
 export class SceneObjects implements Shape {
@@ -52,8 +53,9 @@ export class SceneObjects implements Shape {
 
   draw(pass: Pass): void {
     const { object } = this
-    const { matrixWorld, dbId = 0, range } = object
-    this.objects.draw(pass, this.geometry, matrixWorld, dbId, 0, this.modeOf(object), range)
+    const { matrixWorld, dbId = 0, model, range } = object
+    const id = model?.getFragmentList().idInPicture(dbId) ?? dbId
+    this.objects.draw(pass, this.geometry, matrixWorld, id, 0, this.modeOf(object), range)
   }
 
   private modeOf(object: Drawn): number {

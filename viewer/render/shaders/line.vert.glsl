@@ -26,6 +26,7 @@ uniform float opacity;
 uniform float viewportId;
 #ifdef HAS_LAYERS
 uniform sampler2D tLayerMask;
+uniform float idShift;
 #endif
 #ifdef SELECTION_RENDERER
 uniform sampler2D tSelectionTexture;
@@ -51,6 +52,21 @@ bool isHidden() {
   return texture2D(tSelectionTexture, (vec2(id - row * vSelTexSize.x, row) + 0.5) / vSelTexSize).r == 0.0;
 #else
   return color4b.a == 0.0;
+#endif
+}
+
+// As `PictureIds` numbers the objects of all models. Lines that belong to no drawing bring such a number with them.
+vec4 idInPicture() {
+#ifdef HAS_LAYERS
+  // The highest byte tells negative ids: the paper and texts are no objects.
+  if (dbId4b.w > 127.0) return vec4(1.0);
+  float own = numberOf(dbId4b.xy) + 65536.0 * numberOf(dbId4b.zw);
+  float id = own + idShift;
+  if (own == 0.0 || abs(id) > 8388607.0) return vec4(0.0);
+  if (id < 0.0) id += 16777216.0;
+  return vec4(mod(id, 256.0), mod(floor(id / 256.0), 256.0), floor(id / 65536.0), 0.0) / 255.0;
+#else
+  return dbId4b / 255.0;
 #endif
 }
 
@@ -238,7 +254,7 @@ void main() {
   fsColor = color4b;
 #endif
   fsColor.a *= strength;
-  dbId = dbId4b / 255.0;
+  dbId = idInPicture();
   fsOffset = vec2(0.0);
   fsShape = vec4(0.0);
 #ifdef IN_SPACE

@@ -67,7 +67,7 @@ export class SectionCaps {
       if (!cut) continue
       const surface = new TriangulatedSurface(cut.set)
       const color = outlineColor((cut.material as Partial<PhongMaterial>).color)
-      lines.add(cut.set, color, dbId, outlineWidth(cut.set, surface))
+      lines.add(cut.set, color, model.getFragmentList().idInPicture(dbId), outlineWidth(cut.set, surface))
       if (surface.indices.length === 0) continue
       caps.push({ dbId, model, range: surfaces.add(surface), material: this.materials.of(cut.material) })
     } while (this.waiting.length > 0 && performance.now() < end)

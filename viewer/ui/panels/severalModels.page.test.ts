@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { DrawingDescription } from '../../../test/fixtures/drawing'
+import { keepModel, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { keepDrawing } from '../../../test/fixtures/keepDrawing'
+import type { TriangleMesh } from '../../../test/fixtures/meshes'
+import type { ModelDescription } from '../../../test/fixtures/model'
+import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { box } from '../../../test/fixtures/tinyPackage'
+import { Vector3 } from '../../foundation/three'
+import { ViewerModelStructurePanel } from './ViewerModelStructurePanel'
+
+/** Two buildings and two drawings in four rows, each with an object 2 on the left and an object 3 on the right. */
+const ROWS = [0, 6, 12, 18]
+const OBJECTS = [2, 3]
+const SIZE = 3
+const leftOf = (dbId: number) => 5 * (dbId - 2)
+const things = ROWS.flatMap((y, row) => OBJECTS.map((dbId) => ({ row, dbId, x: leftOf(dbId), y })))
+
+let opened: OpenedModel
+
+/** As many solids in real buildings. */
+function insideOut({ normals = [], indices, ...mesh }: TriangleMesh): TriangleMesh {
+  return {
+    ...mesh,
+    normals: Array.from(normals, (number) => -number),
+    indices: Array.from(indices).reverse(),
+  }
+}
+
+function building(y: number): ModelDescription {
+  const solid = box([SIZE, SIZE, 1])
+  const parts = OBJECTS.map((dbId, mesh) => ({
+    mesh,
+    material: 0,
+    place: { at: [leftOf(dbId), y, 0] as const },
+  }))
+  return {
+    meshes: [solid, insideOut(solid)],
+    materials: [{ color: [0.5, 0.3, 0.2], doubleSided: true }],
+    objects: [{ name: 'Building' }, ...parts.map((part) => ({ name: 'Box', parent: 1, parts: [part] }))],
+  }
+}
+
+function drawing(y: number): DrawingDescription {
+  const squares = OBJECTS.flatMap((dbId) => {
+    const [left, right, top] = [leftOf(dbId), leftOf(dbId) + SIZE, y + SIZE]
+    const places = [left, y, right, y, right, top, left, top]
+    return [{ objectId: dbId }, { polytriangle: { places, indices: [0, 1, 2, 0, 2, 3] } }]
+  })
+  return { ops: [{ color: 0xff305080 }, ...squares], metadata: {} }
+}
+
+beforeEach(async () => {
+  opened = await openGuiViewer('first', building(ROWS[0]))
+  const { viewer } = opened
+  const urls = [
+    await keepModel('second', building(ROWS[1])),
+    await keepDrawing(drawing(ROWS[2]), 'third'),
+    await keepDrawing(drawing(ROWS[3]), 'fourth'),
+  ]
+  for (const url of urls) {
+    const complete = heard(viewer, 'geometryLoaded')
+    viewer.loadModel(url)
+    await complete
+  }
+  viewer.navigation.setView(new Vector3(4, 10, 40), new Vector3(4, 10.5, 0))
+  await settled(viewer)
+})
+
+afterEach(() => opened.close())
+
+/** Where the middle of each thing is on the canvas. */
+function places() {
+  const { viewer } = opened
+  return things.map(({ x, y, row }) => {
+    const top = new Vector3(x + SIZE / 2, y + SIZE / 2, row < 2 ? 1 : 0)
+    // The middle of the first building lies in the origin.
+    return viewer.worldToClient(row < 2 ? top.sub(viewer.impl.model!.getData().globalOffset) : top)
+  })
+}
+
+async function colors(): Promise<number[][]> {
+  const { viewer } = opened
+  await settled(viewer)
+  viewer.impl.renderer().presentBuffer()
+  const { context: gl } = viewer.impl.glrenderer()
+  return places().map(({ x, y }) => {
+    const pixel = new Uint8Array(4)
+    gl.readPixels(x, gl.drawingBufferHeight - y, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
+    return [...pixel]
+  })
+}
+
+test('of four things with the same number, only the one that is meant is marked', async () => {
+  const { viewer } = opened
+  const { impl } = viewer
+  const plain = await colors()
+  let now = plain
+  const marked = async () => {
+    now = await colors()
+    return things.filter((_, i) => now[i].some((channel, at) => Math.abs(channel - plain[i][at]) > 5))
+  }
+  const { uniforms } = impl.renderer().getBlendPass()
+  for (const [i, { x, y }] of places().entries()) {
+    impl.rolloverObject(x, y)
+    await expect.poll(() => uniforms.highlightIntensity.value).toBe(1)
+    expect(await marked()).toEqual([things[i]])
+  }
+  impl.rolloverObjectNode(-1)
+
+  const looks: number[][] = []
+  for (const [i, { dbId, row }] of things.entries()) {
+    viewer.select(dbId, impl.modelQueue().getModels()[row])
+    expect(await marked()).toEqual([things[i]])
+    looks.push(now[i])
+    viewer.clearSelection()
+  }
+  // The solid that is inside out looks like the other.
+  for (const i of [0, 2])
+    for (const at of [0, 1, 2]) expect(Math.abs(looks[i][at] - looks[i + 1][at])).toBeLessThan(8)
+
+  // Pages know the objects of the main model.
+  const onPage = places().map(({ x, y }) => {
+    const point = impl.clientToViewport(x, y)
+    return impl.renderer().idAtPixel(point.x, point.y)
+  })
+  expect(onPage).toEqual([2, 3, 0, 0, 0, 0, 0, 0])
+})
+
+test('whoever isolates an object sees it alone, by its row as by the menu', async () => {
+  const { viewer } = opened
+  const panel = new ViewerModelStructurePanel(viewer, 'Objects')
+  const shown = () =>
+    places().flatMap(({ x, y }, i) => (viewer.impl.castRay(x, y)?.model && things[i].row < 2 ? i : []))
+  const isolate = (dbId: number) => {
+    panel.handleAction(['isolate'], dbId)
+    return shown()
+  }
+  expect([isolate(3), isolate(2), isolate(1)]).toEqual([[1], [0], [0, 1, 2, 3]])
+  panel.uninitialize()
+})
