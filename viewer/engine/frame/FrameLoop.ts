@@ -145,7 +145,8 @@ export class FrameLoop {
   private waitsForPrograms(): boolean {
     if (this.hasShownModel) return false
     const { model } = this.engine
-    this.rehearsal.tryEffects()
+    // Once a package is there, the GPU is wanted for the model.
+    if (!model) this.rehearsal.tryEffects()
     const waits = !model?.isLoadDone() && this.engine.glrenderer().isLinking(false)
     this.hasShownModel = model !== null && !waits
     return waits
