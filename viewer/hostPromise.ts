@@ -12,3 +12,9 @@ type Keeps<Promised, _Built extends Promised> = true
 
 /** Doesn't compile once the library no longer does what `host/kelvoran-viewer.d.mts` tells pages. */
 export type HostPromise = Keeps<Taken<typeof declared>, Taken<typeof built>>
+
+/** Says which error code pages aren't told of: the message of the other one would only name the viewer. */
+export type ErrorPromise = Keeps<
+  never,
+  Exclude<keyof typeof built.ErrorCodes, keyof typeof declared.ErrorCodes>
+>
