@@ -1,9 +1,6 @@
 import { showToast } from '../dialogs/dialogs'
 import { sayWaiting } from '../requests/saySending'
-import { endAfter } from '../runtime/endAfter'
-
-/** Milliseconds that the server may take to answer for a file. */
-const TIME_OUT = 10_000
+import { endAfter, PATIENCE } from '../runtime/endAfter'
 
 /** Answers of servers that know no other question than the one for the whole file. */
 const NOT_ASKED = [405, 501]
@@ -19,7 +16,7 @@ export async function download({ href, download }: HTMLAnchorElement): Promise<v
       method: 'HEAD',
       mode: 'no-cors',
       cache: 'no-store',
-      signal: endAfter(TIME_OUT),
+      signal: endAfter(PATIENCE),
     })
     const { status } = await sayWaiting(asked, '正在加载...')
     if (status >= 400 && !NOT_ASKED.includes(status)) {

@@ -1,5 +1,7 @@
 /** Milliseconds until a picture is first asked for again. The pauses double, since it may be gone for good. */
 const FIRST_PAUSE = 2000
+/** Browsers take a pause of more than 24 days for none. */
+const LONGEST_PAUSE = 3_600_000
 
 const broken = new Map<HTMLImageElement, () => void>()
 const failures = new WeakMap<HTMLImageElement, number>()
@@ -16,7 +18,7 @@ export function askAgainLater({ target }: Event): void {
     // The browser loads an address anew when it is set, also to the same.
     if (picture.isConnected) picture.setAttribute('src', picture.src)
   }
-  const timer = setTimeout(again, FIRST_PAUSE * 2 ** count)
+  const timer = setTimeout(again, Math.min(FIRST_PAUSE * 2 ** count, LONGEST_PAUSE))
   addEventListener('online', again)
   broken.set(picture, again)
 }
@@ -27,3 +29,13 @@ export function askAgain(picture: HTMLImageElement | null): boolean {
   again?.()
   return !!again
 }
+
+/** Pictures that are still on their way keep connections, also those of a page that was left. They wait until it is back. */
+addEventListener('pagehide', () => {
+  for (const picture of document.images) {
+    const address = picture.getAttribute('src')
+    if (picture.complete || !address) continue
+    picture.removeAttribute('src')
+    addEventListener('pageshow', () => picture.setAttribute('src', address), { once: true })
+  }
+})

@@ -1,6 +1,7 @@
 import { computed, type Ref, ref, shallowRef, watch } from 'vue'
 import { showToast } from '../dialogs/dialogs'
 import type { Loaded } from '../requests/load'
+import type { Page } from '../requests/replies'
 import { type Ask, keepUpToDate, untilAnswered, whenComingBack } from '../requests/upToDate'
 import { recall, remember } from '../wayBack/pageHistory'
 import { askForRows } from './askForRows'
@@ -17,8 +18,11 @@ interface Shown<Row> {
 /** Pages that are asked for at the same time when somebody comes back. */
 const AT_ONCE = 4
 
-/** A list's rows, a page at a time. Whoever comes back finds those that were there. */
-export function loadPages<Row>(source: Source): {
+/** A list's rows, a page at a time. Whoever comes back to the page finds those that it remembers under the `name`. */
+export function loadPages<Row>(
+  source: Source,
+  name?: string,
+): {
   pages: Readonly<Ref<Row[][]>>
   /** What stands below the rows. */
   end: Readonly<Ref<Loaded<Row[]>>>
@@ -26,25 +30,29 @@ export function loadPages<Row>(source: Source): {
   more(): void
   refresh: Ask
 } {
-  const shown = recall<Shown<Row>>('records')
+  const shown = name ? recall<Shown<Row>>(name) : undefined
   const pages = shallowRef(shown?.pages ?? [])
   const finished = ref(shown?.finished ?? false)
   let atEnd = shown?.atEnd ?? false
   /** Of the page that was asked for last. */
   const state = ref<Loaded<Row>['state']>('there')
-  watch([pages, finished], () => remember('records', { pages: pages.value, atEnd, finished: finished.value }))
-
-  const askForMore = untilAnswered(async (tell) => {
-    finished.value = atEnd
-    const page = pages.value.length + 1
-    const answer = await askForRows<Row>(source, page, {}, tell)
-    // Another try may have brought it meanwhile.
-    if (answer && pages.value.length < page) {
-      atEnd = page >= answer.totalPages
-      pages.value = [...pages.value, answer.content]
-    }
-    state.value = answer || finished.value ? 'there' : 'failed'
+  watch([pages, finished], () => {
+    if (name) remember(name, { pages: pages.value, atEnd, finished: finished.value })
   })
+
+  const askForMore = untilAnswered(
+    (tell) => {
+      finished.value = atEnd
+      return askForRows<Row>(source, pages.value.length + 1, {}, tell)
+    },
+    (answer) => {
+      if (answer) {
+        pages.value = [...pages.value, answer.content]
+        atEnd = pages.value.length >= answer.totalPages
+      }
+      state.value = answer || finished.value ? 'there' : 'failed'
+    },
+  )
 
   let latest = Promise.resolve()
   function load(): Promise<void> {
@@ -53,30 +61,36 @@ export function loadPages<Row>(source: Source): {
     return latest
   }
 
-  const refresh = keepUpToDate(async (tell) => {
-    // What is still on its way may have been asked for before something changed.
-    await latest
-    const count = pages.value.length
-    const fresh: Row[][] = []
-    while (fresh.length < count) {
-      const next = Array.from(
-        { length: Math.min(AT_ONCE, count - fresh.length) },
-        (_, i) => fresh.length + i + 1,
-      )
-      for (const answer of await Promise.all(next.map((page) => askForRows<Row>(source, page, {}, tell)))) {
-        if (!answer) return false
-        fresh.push(answer.content)
-        if (answer.totalPages > pages.value.length) atEnd = finished.value = false
+  const refresh = keepUpToDate(
+    async (tell) => {
+      // What is still on its way may have been asked for before something changed.
+      await latest
+      const count = pages.value.length
+      const fresh: Page<Row>[] = []
+      while (fresh.length < count) {
+        const next = Array.from(
+          { length: Math.min(AT_ONCE, count - fresh.length) },
+          (_, i) => fresh.length + i + 1,
+        )
+        for (const answer of await Promise.all(next.map((page) => askForRows<Row>(source, page, {}, tell)))) {
+          if (!answer) return undefined
+          fresh.push(answer)
+        }
       }
-    }
-    pages.value = [...fresh, ...pages.value.slice(count)]
-    return true
-  })
+      return fresh
+    },
+    (fresh) => {
+      if (!fresh) return false
+      if (fresh.some(({ totalPages }) => totalPages > pages.value.length)) atEnd = finished.value = false
+      pages.value = [...fresh.map(({ content }) => content), ...pages.value.slice(fresh.length)]
+      return true
+    },
+  )
   if (shown) refresh()
   whenComingBack(async () => {
     // The browser has broken off what was on its way.
     await latest
-    if (state.value === 'failed') load()
+    if (state.value !== 'there') load()
   })
 
   return {

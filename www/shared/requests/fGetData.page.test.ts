@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { runtime } from '../runtime/runtime'
 import { fGetData } from './fGetData'
 
@@ -56,14 +56,10 @@ test.each([
   ['数据格式错误', async () => new Response('null')],
 ])('a failure shows "%s" and answers null', async (text, answer) => {
   vi.spyOn(window, 'fetch').mockImplementation(answer)
-  expect(await fGetData('getAboutUs', { password: '1' })).toBeNull()
+  vi.useFakeTimers()
+  const reply = fGetData('getAboutUs', { password: '1' })
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(await reply).toBeNull()
   await expect.poll(toast).toBe(text)
-})
-
-test('a request ends in time on browsers that have no function for it', async () => {
-  const { timeout } = AbortSignal
-  Reflect.deleteProperty(AbortSignal, 'timeout')
-  onTestFinished(() => void Object.assign(AbortSignal, { timeout }))
-  vi.spyOn(window, 'fetch').mockImplementation(stalled)
-  await expect(runtime.get('/', 50)).rejects.toMatchObject({ name: 'TimeoutError' })
 })

@@ -4,6 +4,7 @@ import { runtime } from '../runtime/runtime'
 import { serverUlr } from '../settings'
 import { type ActionName, actions, onlyReads, type ReplyOf, readReply } from './actions'
 import { askPatiently } from './askPatiently'
+import { noteChange } from './changes'
 import { saySending, sayWaiting } from './saySending'
 
 /**
@@ -11,12 +12,6 @@ import { saySending, sayWaiting } from './saySending'
  * was carried out, and people would make it again.
  */
 const TIME_OUT = 15_000
-
-/** Counts how often the page was left. A browser that keeps it breaks off what is still on its way. */
-let departures = 0
-addEventListener('pagehide', () => {
-  departures += 1
-})
 
 /** Hears why there is no reply, in words for the user, and whether it was the server that failed. */
 export type TellFailure = (failure: string, hasAnswered: boolean) => void
@@ -34,28 +29,28 @@ export async function fGetData<Name extends ActionName>(
   tell?: TellFailure,
 ): Promise<ReplyOf<Name> | null> {
   const say: TellFailure = tell ?? ((failure) => showToast(failure))
-  const before = departures
   try {
-    const address = requestAddress(action, fields)
-    const { status, text } = await send(action, address, !tell)
+    const answer = await send(action, requestAddress(action, fields), !tell)
+    if (!answer) {
+      // Nothing to say: a page that somebody comes back to asks again.
+      tell?.('', false)
+      return null
+    }
+    const { status, text } = answer
     const reply = readReply(action, text)
     if (status < 200 || status > 299) say(`服务器错误（${status}）`, true)
     else if (reply) return reply
     else say('数据格式错误', true)
   } catch (failure) {
-    // Nothing to say: a page that somebody comes back to asks again.
-    if (onlyReads(action) && departures > before) {
-      tell?.('', false)
-      return null
-    }
     // The failure's own text may name the address, which can hold a password.
     say((failure as Error | undefined)?.name === 'TimeoutError' ? '请求超时' : '网络连接失败', false)
   }
   return null
 }
 
-function send(action: ActionName, address: string, saySo: boolean): Promise<HttpReply> {
-  if (!onlyReads(action)) return saySending(runtime.get(address, TIME_OUT, true))
+/** Answers nothing when the page was left before a question was answered. */
+function send(action: ActionName, address: string, saySo: boolean): Promise<HttpReply | undefined> {
+  if (!onlyReads(action)) return saySending(noteChange(runtime.get(address, TIME_OUT, true)))
   const answer = askPatiently(address)
   return saySo ? sayWaiting(answer, '正在加载...') : answer
 }

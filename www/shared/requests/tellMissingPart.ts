@@ -1,5 +1,6 @@
 import { showAlert, showToast } from '../dialogs/dialogs'
 import { oneAtATime } from '../forms/oneAtATime'
+import { endAfter, PATIENCE } from '../runtime/endAfter'
 import { reloadPage } from '../wayBack/pages'
 
 /**
@@ -23,6 +24,6 @@ export function latePart<Part>(coming: Promise<Part>): Promise<Part | undefined>
 /** Each build has other names for its scripts. */
 async function isReplaced(): Promise<boolean> {
   const [{ src }] = document.scripts
-  const page = await fetch(location.pathname, { cache: 'no-cache' })
+  const page = await fetch(location.pathname, { cache: 'no-cache', signal: endAfter(PATIENCE) })
   return page.ok && !(await page.text()).includes(new URL(src).pathname)
 }

@@ -49,8 +49,8 @@ export function browserRuntime(): Runtime {
   }
 }
 
-async function get(url: string, timeout: number, once = false): Promise<HttpReply> {
-  const signal = endAfter(timeout)
+async function get(url: string, timeout: number, once = false, unwanted?: AbortSignal): Promise<HttpReply> {
+  const signal = endAfter(timeout, unwanted)
   const ask = async (from: Window) => {
     const response = await from.fetch(url, { cache: 'no-store', signal })
     return { status: response.status, text: await response.text() }

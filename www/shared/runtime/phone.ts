@@ -21,8 +21,9 @@ export interface Runtime {
    *
    * `once` stands with whatever changes something on a server: such a request leaves the phone a single time. Browsers and
    * HTTP libraries send a GET again by themselves when its connection breaks, and the server would carry it out twice.
+   * What is only asked for can become `unwanted`, and ends then.
    */
-  get(url: string, timeout: number, once?: boolean): Promise<HttpReply>
+  get(url: string, timeout: number, once?: boolean, unwanted?: AbortSignal): Promise<HttpReply>
   /** Tells how far it is, from 0 to 1. Rejects when nothing has moved for `patience` ms, or no reply came. */
   upload(url: string, form: FormData, patience: number, tell: (part: number) => void): Promise<HttpReply>
   /** Nothing when cancelled. */
