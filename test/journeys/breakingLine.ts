@@ -1,12 +1,16 @@
 import { connect, createServer, type Socket } from 'node:net'
 import { inject, onTestFinished } from 'vitest'
 
-const ACTION = /^GET \S*[?&]action=(\w+)/
+/** An action of the API server, or an operation of the SMS service. */
+const NAME = /^GET \S*(?:\?action=|\/sms\/)(\w+)/
+
+/** Milliseconds that a reply takes at least: no phone has its server beside it. */
+const LATENCY = 20
 
 export interface BreakingLine {
   address: string
-  /** The next request of this action is carried out, but its connection breaks with the reply. */
-  breakAt(action: string): void
+  /** The next request of this name is carried out, but its connection breaks with the reply. */
+  breakAt(name: string): void
 }
 
 /** Leads to the site over a line of the test's own. */
@@ -25,13 +29,13 @@ export async function layBreakingLine(): Promise<BreakingLine> {
       socket.on('close', end).on('error', end)
     }
     phone.on('data', (request) => {
-      if (ACTION.exec(request.toString('latin1'))?.[1] === awaited) {
+      if (NAME.exec(request.toString('latin1'))?.[1] === awaited) {
         awaited = ''
         isLast = true
       }
       site.write(request)
     })
-    site.on('data', (reply) => (isLast ? end() : phone.write(reply)))
+    site.on('data', (reply) => (isLast ? end() : setTimeout(() => phone.write(reply), LATENCY)))
   })
   await new Promise<void>((resolve) => line.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {
@@ -41,8 +45,8 @@ export async function layBreakingLine(): Promise<BreakingLine> {
   const { port } = line.address() as { port: number }
   return {
     address: `http://127.0.0.1:${port}`,
-    breakAt: (action) => {
-      awaited = action
+    breakAt: (name) => {
+      awaited = name
     },
   }
 }

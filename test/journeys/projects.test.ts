@@ -119,9 +119,11 @@ test('when the reply to a change is lost, the page shows what holds', async () =
     await phone.getByRole('button', { name: '确认分配' }).tap()
   }
   await change('预算员')
+  await answer(phone, '修改成')
   await row.getByText('预算员').waitFor()
   await phone.getByRole('row', { name: '林涛' }).getByRole('button', { name: '删除' }).tap()
   await answer(phone, '确认要把“林涛”从项目中删除？')
+  await answer(phone, '删除成功')
   await expect.poll(() => phone.getByRole('row', { name: '林涛' }).count()).toBe(0)
 
   await phone.goto('/view/item.html')

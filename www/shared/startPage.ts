@@ -3,6 +3,7 @@ import './app.css'
 import './refusedStorage'
 import { type Component, createApp } from 'vue'
 import { ignoreSecondTaps } from './ignoreSecondTaps'
+import { settleNumber } from './people/sendSetting'
 import { sessionHasChanged } from './people/session'
 import { tellMissingPart } from './requests/tellMissingPart'
 import { followPageWidth } from './rootFont'
@@ -27,7 +28,7 @@ export async function startPage(page: Component, { fixedSize = false } = {}): Pr
   }
   app.mount('#app')
   app.config.errorHandler = undefined
-  followEntries()
+  findOutWhatHolds()
   // The phone may give it again without asking the server.
   if (works) navigator.serviceWorker?.controller?.postMessage('The page has started')
 }
@@ -44,6 +45,12 @@ function hideWhenLeft(): void {
   addEventListener('pageshow', ({ persisted }) => {
     if (persisted && (isDone || sessionHasChanged())) location.reload()
     else style.opacity = ''
-    if (persisted) followEntries()
+    if (persisted) findOutWhatHolds()
   })
+}
+
+/** The page that has sent something may have been left before the reply came. */
+function findOutWhatHolds(): void {
+  followEntries()
+  settleNumber()
 }

@@ -17,6 +17,9 @@ export class SmsFailure extends Error {
   }
 }
 
+/** Nobody knows whether it did. */
+export class NoReply extends SmsFailure {}
+
 /** Comes before all other calls. */
 export function initialize(applicationId: string, restApiKey: string): void {
   credentials = { applicationId, restApiKey }
@@ -38,7 +41,7 @@ async function ask(operation: string, fields: Record<string, string>): Promise<{
   try {
     answer = JSON.parse((await runtime.get(`${sms.server}/sms/${operation}?${query}`, TIME_OUT, true)).text)
   } catch {
-    throw new SmsFailure('网络连接失败')
+    throw new NoReply('网络连接失败')
   }
   if (answer.error) throw new SmsFailure(answer.error)
   return answer

@@ -1,9 +1,10 @@
-import { showAlert, showToast } from '../dialogs/dialogs'
+import { showToast } from '../dialogs/dialogs'
 import { myMessage } from '../people/session'
 import type { ReplyOf } from '../requests/actions'
 import { type Fields, fGetData, type TellFailure } from '../requests/fGetData'
 import type { Page, Received } from '../requests/replies'
 import type { Tell } from '../requests/upToDate'
+import { tellDoubled } from '../sending/lostReply'
 import { lookAtRows } from '../sending/sentEntries'
 import type { ListAction, Source } from './RecordKind'
 
@@ -32,7 +33,7 @@ export async function askForPage(
   const reply = await fGetData(action, { ...query, ...part, ...also, projectno: myMessage.projectNo }, tell)
   const doubled = reply ? lookAtRows(source, reply.dataList.content as unknown as Received[]) : []
   for (const { fields } of doubled) {
-    showAlert(`列表中有两条相同的“${fields.title ?? fields.name}”，可能因网络中断重复提交，请核实`)
+    tellDoubled(fields.title ?? fields.name)
   }
   return reply
 }

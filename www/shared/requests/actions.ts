@@ -217,9 +217,9 @@ export function readReply<Name extends ActionName>(action: Name, text: string): 
   }) as ReplyOf<Name>
 }
 
-/** All others change something on the server. */
+/** All others change something on the server, once for each request. A second login changes nothing any more. */
 export function onlyReads(action: ActionName): boolean {
-  return action.startsWith('get') || action === 'checkUpdate'
+  return action.startsWith('get') || action === 'checkUpdate' || action === 'login'
 }
 
 /** The server tells a project and the user's role in it at the same place of two lists. */

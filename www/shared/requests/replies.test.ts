@@ -44,5 +44,5 @@ test('an action that changes something is known by its name', () => {
     'setting',
     'deleteRoleName',
   ]
-  expect(names.filter(onlyReads)).toEqual(['getPromise', 'checkUpdate'])
+  expect(names.filter(onlyReads)).toEqual(['getPromise', 'checkUpdate', 'login'])
 })

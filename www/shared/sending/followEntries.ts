@@ -2,8 +2,8 @@ import { onScopeDispose } from 'vue'
 import { showAlert, showConfirm, showToast } from '../dialogs/dialogs'
 import type { Source } from '../records/RecordKind'
 import { fGetData } from '../requests/fGetData'
-import { findEntry, newsOf, tellNews } from './lostEntries'
-import type { Finding } from './lostReply'
+import { findEntry } from './lostEntries'
+import { type Finding, newsOf } from './lostReply'
 import { changeNote, dropNote, isSameList, justSent, lostEntries, type SentEntry } from './sentEntries'
 
 /** Entries that this page tells of: here, or in their form. */
@@ -51,6 +51,12 @@ export async function follow(entry: SentEntry): Promise<void> {
   else await offerAgain(entry, finding)
 }
 
+const nameOf = ({ fields: { title, name } }: SentEntry) => title ?? name
+
+export function tellNews(entry: SentEntry, finding: Finding): void {
+  showToast(newsOf(nameOf(entry), finding), { long: true })
+}
+
 function tellStored(entry: SentEntry): void {
   tellNews(entry, 'stored')
   for (const [list, refresh] of shown) if (isSameList(list, entry.list)) refresh()
@@ -58,7 +64,7 @@ function tellStored(entry: SentEntry): void {
 
 /** Only its note still has the text: the form holds the next entry. */
 async function offerAgain(entry: SentEntry, finding: Finding): Promise<void> {
-  const message = newsOf(entry, finding)
+  const message = newsOf(nameOf(entry), finding)
   if (!(await showConfirm({ message, no: '不再提交', yes: '重新提交' }))) return dropNote(entry)
   const again = { ...entry, ...justSent(entry.list) }
   changeNote(entry, again)

@@ -1,7 +1,6 @@
-import { showToast } from '../dialogs/dialogs'
 import { askForPage } from '../records/askForRows'
 import { pause } from '../requests/pause'
-import { type Finding, findOut, lookInReply, UNCLEAR } from './lostReply'
+import { type Finding, findOut, lookInReply } from './lostReply'
 import { changeNote, isNoted, type SentEntry } from './sentEntries'
 
 /** Rows that are asked for at once. */
@@ -45,15 +44,4 @@ async function lookInList(entry: SentEntry): Promise<Finding | undefined> {
     else if (!finding && page > 1) await pause()
     else return finding
   }
-}
-
-const NEWS = { stored: '提交成功', missing: '没有提交成功，请重新提交', unclear: UNCLEAR }
-
-/** In words for the user, wherever they are by then. */
-export function newsOf({ fields: { title, name } }: SentEntry, finding: Finding): string {
-  return `“${title ?? name}”${NEWS[finding]}`
-}
-
-export function tellNews(entry: SentEntry, finding: Finding): void {
-  showToast(newsOf(entry, finding), { long: true })
 }

@@ -1,4 +1,4 @@
-import { showToast } from '../dialogs/dialogs'
+import { showAlert, showToast } from '../dialogs/dialogs'
 import type { ActionName, Reply } from '../requests/actions'
 import { type Fields, fGetData, type TellFailure } from '../requests/fGetData'
 import { pause } from '../requests/pause'
@@ -18,7 +18,7 @@ export interface Sent {
 export type Finding = 'stored' | 'missing' | 'unclear'
 
 /** Asks the server what became of the change. Answers nothing when no reply comes. */
-type Look = () => Promise<Finding | undefined>
+export type Look = () => Promise<Finding | undefined>
 
 /**
  * Milliseconds from its sending to `provenFrom`: a busy server takes its time. And what got stuck on a dead line can still
@@ -32,6 +32,18 @@ const LATEST = 120_000
 const PATIENCE = 60_000
 
 export const UNCLEAR = '无法确认是否已提交，请核实后再重新提交'
+
+const NEWS = { stored: '提交成功', missing: '没有提交成功，请重新提交', unclear: UNCLEAR }
+
+/** In words for the user, who may be elsewhere by then. */
+export function newsOf(name: string | number | null | undefined, finding: Finding): string {
+  return `“${name}”${NEWS[finding]}`
+}
+
+/** Some browsers send a request again when its connection breaks, and the server stores both. */
+export function tellDoubled(name: string | number | null | undefined): Promise<void> {
+  return showAlert(`列表中有两条相同的“${name}”，可能因网络中断重复提交，请核实`)
+}
 
 /** Asks until it is certain whether the server has carried out the change, or that it won't tell. */
 export async function findOut(sent: Sent, look: Look): Promise<Finding> {
@@ -65,16 +77,20 @@ export async function lookInReply<Answer extends Reply>(
   return reply || hasAnswered ? 'unclear' : undefined
 }
 
-/** Sends a change. When only its reply is lost, `look` finds that out, and it is a success all the same. */
-export function sendSurely(action: ActionName, fields: Fields, look: Look): Promise<Reply | null> {
+/**
+ * Sends a change. When only its reply is lost, `look` finds that out, and it is a success all the same. So it is when the
+ * browser has sent it twice, and the server refuses what it has carried out already.
+ */
+export async function sendSurely(action: ActionName, fields: Fields, look: Look): Promise<Reply | null> {
   const time = Date.now()
-  return sendChange(action, fields, async () => {
+  const reply = await sendChange(action, fields, async () => {
     const finding = await sayWaiting(findOut({ time }, look), '没有收到回复，正在确认是否已提交...')
     if (finding !== 'stored') {
-      showToast(finding === 'missing' ? '没有提交成功，请重新提交' : UNCLEAR, { long: true })
+      showToast(NEWS[finding], { long: true })
     }
     return finding === 'stored'
   })
+  return reply?.success === false && (await look()) === 'stored' ? { success: true } : reply
 }
 
 /** `isDone` tells what became of a change without a reply, unless it can't have left the phone. */
