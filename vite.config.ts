@@ -6,6 +6,7 @@ import { defineConfig } from 'vite'
 import { asTheyAre } from './tools/build/asTheyAre.ts'
 import { bareShaders } from './tools/build/bareShaders.ts'
 import { BROWSERS } from './tools/build/browsers.ts'
+import { ownStyles } from './tools/build/ownStyles.ts'
 import { serviceWorker } from './tools/build/serviceWorker.ts'
 import { viewerAhead } from './tools/build/viewerAhead.ts'
 import { viewerReload } from './tools/build/viewerReload.ts'
@@ -23,6 +24,7 @@ export default defineConfig({
   plugins: [
     vue(),
     workerScript(),
+    ownStyles(),
     bareShaders(),
     viewerRoot(),
     viewerReload(),

@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
 import { bareShaders } from './tools/build/bareShaders.ts'
 import { BROWSERS } from './tools/build/browsers.ts'
+import { ownStyles } from './tools/build/ownStyles.ts'
 import { viewerReload } from './tools/build/viewerReload.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 
@@ -11,7 +12,7 @@ export default defineConfig({
   base: '/demo/',
   // Two servers that share one folder of prepared libraries throw each other's away.
   cacheDir: '../node_modules/.vite-demo',
-  plugins: [workerScript(), bareShaders(), viewerReload()],
+  plugins: [workerScript(), ownStyles(), bareShaders(), viewerReload()],
   build: {
     outDir: '../dist/demo',
     emptyOutDir: true,

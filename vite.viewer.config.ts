@@ -2,6 +2,7 @@ import { defineConfig } from 'vite'
 import { asciiStyles } from './tools/build/asciiStyles.ts'
 import { bareShaders } from './tools/build/bareShaders.ts'
 import { BROWSERS } from './tools/build/browsers.ts'
+import { ownStyles } from './tools/build/ownStyles.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 import { LIBRARY_NAME } from './viewer/foundation/libraryName.ts'
@@ -10,7 +11,7 @@ import { LIBRARY_NAME } from './viewer/foundation/libraryName.ts'
 export default defineConfig({
   // What ships as it is: the module for pages that import, and the types.
   publicDir: 'viewer/host',
-  plugins: [workerScript(), bareShaders(), asciiStyles(), viewerRoot()],
+  plugins: [workerScript(), ownStyles(), bareShaders(), asciiStyles(), viewerRoot()],
   build: {
     outDir: 'dist/viewer',
     emptyOutDir: true,

@@ -1,5 +1,6 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import { ownStyles } from './tools/build/ownStyles.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
 import { testBrowsers } from './tools/testBrowsers.ts'
@@ -26,7 +27,7 @@ export default defineConfig({
     reporters: ['default', new TestTimes()],
     projects: [
       {
-        plugins: [vue(), workerScript()],
+        plugins: [vue(), workerScript(), ownStyles()],
         test: {
           name: 'rules',
           environment: 'node',
@@ -38,7 +39,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [vue(), workerScript()],
+        plugins: [vue(), workerScript(), ownStyles()],
         // No setting of the environment begins like this: tests never talk to real servers.
         envPrefix: 'TEST_ONLY_',
         // Named here, because a package that is found only while the tests run reloads their page.

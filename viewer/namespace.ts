@@ -57,7 +57,7 @@ function publishRuntime(place: object, fields: (keyof Runtime)[]): void {
   }
 }
 
-noteOwnScript((document.currentScript as HTMLScriptElement | null)?.src)
+noteOwnScript((globalThis.document?.currentScript as HTMLScriptElement | null)?.src)
 const before = Reflect.get(globalThis, 'JOV_RESOURCE_ROOT')
 if (typeof before === 'string') runtime.JOV_RESOURCE_ROOT = before
 publishRuntime(globalThis, [

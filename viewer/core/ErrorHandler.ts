@@ -39,6 +39,11 @@ export const ErrorHandler = {
   ): void {
     lastReport = undefined
     if (!code) return
+    if (!container) {
+      // That of a viewer that has ended.
+      console.warn(`There is no element to show the error ${code} in.`, message ?? '')
+      return
+    }
     runtime.logger?.log({ category: 'error', code, message, httpStatusCode, httpStatusText }, true)
     lastReport = { container, error: { code, message, type } }
     const known = ERROR_TEXTS.get(code)

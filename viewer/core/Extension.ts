@@ -14,6 +14,11 @@ export class Extension<Options = unknown> {
     this.own = new Belongings(viewer)
   }
 
+  /** As for `EventDispatcher`. */
+  get [Symbol.toStringTag](): string {
+    return 'Extension'
+  }
+
   load(): boolean {
     return true
   }

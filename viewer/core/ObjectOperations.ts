@@ -2,13 +2,14 @@ import type { ExtensionEngine } from '../engine/ExtensionEngine'
 import type { Viewer3DImpl } from '../engine/Viewer3DImpl'
 import type { Success } from '../foundation/ModelData'
 import { runtime } from '../foundation/runtime'
-import { Vector4, type Vector4Like } from '../foundation/three'
+import type { Vector4 } from '../foundation/three'
 import type { SelectionMode } from '../scene/flags'
 import type { RenderModel } from '../scene/RenderModel'
 import type { LayerTreeNode } from '../shared/drawing'
 import { ErrorCodes } from '../shared/errorCodes'
 import { LAYER_VISIBILITY_CHANGED_EVENT } from '../shared/eventNames'
 import type { AttributeMap, ObjectProperties } from '../shared/properties'
+import { type HostPlane, numberFrom, planesFrom } from './hostValues'
 import { idsIn, type ObjectIds } from './idsIn'
 import { type LayerStateRecord, layersIn, layersOfState, listLayerStates } from './layers'
 import { refuseDrawing, refuseModel } from './refuseDrawing'
@@ -185,7 +186,8 @@ export abstract class ObjectOperations extends SettingOperations {
   explode(scale: number): void {
     if (refuseDrawing(this, 'explode')) return
     count('explode_count')
-    this.impl.explode(scale)
+    const given = numberFrom('explode', scale)
+    if (given !== undefined) this.impl.explode(given)
   }
 
   getExplodeScale(): number {
@@ -197,9 +199,11 @@ export abstract class ObjectOperations extends SettingOperations {
   }
 
   /** World space; what lies on the positive side of a plane is cut away. */
-  setCutPlanes(planes?: Vector4Like[] | null): void {
+  setCutPlanes(given?: readonly HostPlane[] | null): void {
     if (refuseDrawing(this, 'setCutPlanes')) return
-    this.impl.setCutPlanes(planes?.map(({ x, y, z, w }) => new Vector4(x, y, z, w)))
+    const planes = planesFrom('setCutPlanes', given)
+    if (!planes) return
+    this.impl.setCutPlanes(planes)
     this.givenCut = this.impl.getCutPlanes()[0]
   }
 

@@ -1,4 +1,5 @@
 import { ExtensionMixin } from './ExtensionMixin'
+import { settingFrom } from './hostValues'
 import type { PreferenceValue } from './Preferences'
 import { showLooks } from './pictureLooks'
 import { refuseDrawing } from './refuseDrawing'
@@ -43,11 +44,13 @@ abstract class WithSetters extends ExtensionMixin {
   }
 }
 
-for (const [name, { setter, warnsAs = setter, for3D, anytime, apply, passedTo }] of settingList) {
+for (const [name, { first, setter, warnsAs = setter, for3D, anytime, apply, passedTo }] of settingList) {
   if (!setter) continue
   Reflect.defineProperty(WithSetters.prototype, setter, {
-    value(this: Viewer3D, value: PreferenceValue) {
+    value(this: Viewer3D, given: PreferenceValue) {
       if (for3D && !anytime && refuseDrawing(this, warnsAs as string)) return
+      const value = settingFrom(setter, given, first)
+      if (value === undefined) return
       this.prefs.set(name, value)
       if (passedTo === 'looks') showLooks(this, { [name]: value })
       else if (passedTo) (this[passedTo] as unknown as Receiver)[setter](value)

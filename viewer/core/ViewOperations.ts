@@ -8,6 +8,7 @@ import type { CanvasPoint } from '../shared/screenSpaces'
 import { ORBIT } from '../tools/orbit/modes'
 import type { StateFilter } from './applyStateFilter'
 import { fitObjects } from './fitObjects'
+import { numberFrom, numbersFrom, recordFrom } from './hostValues'
 import { idsIn, type ObjectIds } from './idsIn'
 import { layerStateOfView } from './layers'
 import type { NavigationTools } from './NavigationTools'
@@ -35,7 +36,9 @@ export abstract class ViewOperations extends ObjectOperations {
    * Position, target and up vector, aspect, vertical angle in radians, height of an orthographic view, and 0 for
    * a view in perspective. World coordinates of the file.
    */
-  setViewFromArray(view: number[], _name?: string): void {
+  setViewFromArray(given: number[], _name?: string): void {
+    const view = numbersFrom('setViewFromArray', given, 9)
+    if (!view) return
     this.setActiveNavigationTool(ORBIT)
     const { x = 0, y = 0, z = 0 } = this.impl.model?.getData().globalOffset ?? {}
     const offset = new Vector3(x, y, z)
@@ -103,8 +106,9 @@ export abstract class ViewOperations extends ObjectOperations {
     return this.impl.camera.fov
   }
 
-  setFOV(degrees: number): void {
-    this.navigation.setVerticalFov(degrees, true)
+  setFOV(given: number): void {
+    const degrees = numberFrom('setFOV', given)
+    if (degrees !== undefined) this.navigation.setVerticalFov(degrees, true)
   }
 
   /** Millimetres on 35 mm film. */
@@ -145,8 +149,10 @@ export abstract class ViewOperations extends ObjectOperations {
     return this.viewerState.getState(filter)
   }
 
-  restoreState(state: ViewerStateRecord, filter?: StateFilter, immediate?: boolean): boolean {
-    const isRestored = this.viewerState.restoreState(state, filter, immediate)
+  /** Pages also keep the record as a text. */
+  restoreState(given: ViewerStateRecord | string, filter?: StateFilter, immediate?: boolean): boolean {
+    const state = recordFrom('restoreState', given)
+    const isRestored = state !== undefined && this.viewerState.restoreState(state, filter, immediate)
     if (isRestored) this.fireEvent({ type: VIEWER_STATE_RESTORED_EVENT, value: true })
     return isRestored
   }

@@ -9,7 +9,6 @@ import { runtime } from '../foundation/runtime'
 import { ScreenMode } from '../foundation/ScreenModeDelegate'
 import { stderr } from '../foundation/stderr'
 import { tellConsole } from '../foundation/tellConsole'
-import { Color } from '../foundation/three'
 import { linkCameras } from '../navigation/cameraLink'
 import type { Gyrel } from '../navigation/Gyrel'
 import { Navigation } from '../navigation/Navigation'
@@ -29,6 +28,7 @@ import { ToolController } from '../tools/ToolController'
 import { ViewingUtilities } from '../tools/ViewingUtilities'
 import { initSettings } from './applySettings'
 import { ErrorHandler } from './ErrorHandler'
+import { colorFrom, type HostColor, numbersFrom } from './hostValues'
 import { type ModelLoadOptions, ModelOpener } from './ModelOpener'
 import { NavigationTools } from './NavigationTools'
 import { Preferences } from './Preferences'
@@ -65,6 +65,7 @@ export class Viewer3D extends ViewOperations {
   override survivesListeners = true
   started = false
   running = false
+  private hasEnded = false
   contextMenu: ContextMenu | null = null
   liveReviewClient: LiveReviewClient | null = null
 
@@ -109,6 +110,10 @@ export class Viewer3D extends ViewOperations {
 
   /** Answers 0, or why there can be no picture. */
   start(): 0 | ErrorCode {
+    if (this.hasEnded) {
+      console.warn('The viewer has ended, and can’t start again. Make a new one.')
+      return ErrorCodes.UNKNOWN_FAILURE
+    }
     if (this.started) return 0
     const failure = this.initialize()
     if (failure) return failure
@@ -218,6 +223,7 @@ export class Viewer3D extends ViewOperations {
 
   /** The end of the viewer. */
   uninitialize(): void {
+    this.hasEnded = true
     this.pageListeners.abort()
     this.contextMenu?.hide()
     if (this.canvas) Object.assign(this.canvas, { viewer: null })
@@ -346,24 +352,30 @@ export class Viewer3D extends ViewOperations {
   // --- Colours ------------------------------------------------------------------------------------------------
 
   /** Top and bottom of the background, 0 to 255 each. */
-  setBackgroundColor(r: number, g: number, b: number, r2: number, g2: number, b2: number): void {
-    this.impl.setClearColors(r, g, b, r2, g2, b2)
+  setBackgroundColor(r: number, g: number, b: number, r2 = r, g2 = g, b2 = b): void {
+    const channels = numbersFrom('setBackgroundColor', [r, g, b, r2, g2, b2], 6)
+    if (channels) this.impl.setClearColors(...(channels as Parameters<Viewer3DImpl['setClearColors']>))
   }
 
-  setSelectionColor(color: ColorRecord): void {
-    this.impl.setSelectionColor(colorOf(color))
+  setSelectionColor(given: HostColor): void {
+    const color = colorFrom('setSelectionColor', given)
+    if (color) this.impl.setSelectionColor(color)
   }
 
-  setGroundShadowColor(color: ColorRecord): void {
-    if (!refuseDrawing(this, 'setGroundShadowColor')) this.impl.setGroundShadowColor(colorOf(color))
+  setGroundShadowColor(given: HostColor): void {
+    if (refuseDrawing(this, 'setGroundShadowColor')) return
+    const color = colorFrom('setGroundShadowColor', given)
+    if (color) this.impl.setGroundShadowColor(color)
   }
 
   setGroundShadowAlpha(alpha: number): void {
     if (!refuseDrawing(this, 'setGroundShadowAlpha')) this.impl.setGroundShadowAlpha(alpha)
   }
 
-  setGroundReflectionColor(color: ColorRecord): void {
-    if (!refuseDrawing(this, 'setGroundReflectionColor')) this.impl.setGroundReflectionColor(colorOf(color))
+  setGroundReflectionColor(given: HostColor): void {
+    if (refuseDrawing(this, 'setGroundReflectionColor')) return
+    const color = colorFrom('setGroundReflectionColor', given)
+    if (color) this.impl.setGroundReflectionColor(color)
   }
 
   setGroundReflectionAlpha(alpha: number): void {
@@ -483,11 +495,6 @@ export class Viewer3D extends ViewOperations {
     this.liveReviewClient?.leaveLiveReviewSession()
   }
 }
-
-/** Host pages may hand a plain record. */
-type ColorRecord = Pick<Color, 'r' | 'g' | 'b'>
-
-const colorOf = ({ r, g, b }: ColorRecord) => new Color(r, g, b)
 
 const GONE_AFTER_END = [
   'impl',

@@ -5,6 +5,11 @@ export interface Picture {
   clientHeight: number
 }
 
+/** What a canvas answers that is too large, or has no size. */
+const NOTHING = 'data:,'
+/** In pixels. */
+const LARGEST_SIDE = 4096
+
 interface Size {
   width: number
   height: number
@@ -21,7 +26,7 @@ export function getScreenShot(
   callback?: (url: string) => void,
 ): string | undefined {
   const size = wanted(width, height)
-  const url = URL.createObjectURL(toBlob(capture(picture, size).toDataURL('image/png')))
+  const url = URL.createObjectURL(toBlob(take(picture, size)))
   if (!size) return url
   if (callback) callback(url)
   else window.open(url)
@@ -36,11 +41,24 @@ export function getScreenShotBuffer(
   callback?: (dataUrl: string) => void,
 ): string | undefined {
   const size = wanted(width, height)
-  const dataUrl = capture(picture, size).toDataURL('image/png')
+  const dataUrl = take(picture, size)
   if (!size) return dataUrl
   if (callback) callback(dataUrl)
   else window.open(URL.createObjectURL(toBlob(dataUrl)))
   return undefined
+}
+
+/** What is too large for the browser comes in the same shape, as large as every device can do it. */
+function take(picture: Picture, size?: Size): string {
+  const dataUrl = capture(picture, size).toDataURL('image/png')
+  if (!size || dataUrl !== NOTHING) return dataUrl
+  const scale = LARGEST_SIDE / Math.max(size.width, size.height)
+  const width = Math.max(1, Math.round(size.width * scale))
+  const height = Math.max(1, Math.round(size.height * scale))
+  console.warn(
+    `The browser can't make a picture of ${size.width} x ${size.height} pixels. It has ${width} x ${height}.`,
+  )
+  return capture(picture, { width, height }).toDataURL('image/png')
 }
 
 /**
@@ -66,7 +84,8 @@ function capture({ canvas, clientWidth, clientHeight }: Picture, size?: Size): H
 }
 
 function wanted(width?: number, height?: number): Size | undefined {
-  return width && height ? { width, height } : undefined
+  const size = { width: Number(width), height: Number(height) }
+  return size.width > 0 && size.height > 0 ? size : undefined
 }
 
 function toBlob(dataUrl: string): Blob {

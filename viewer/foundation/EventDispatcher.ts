@@ -54,6 +54,11 @@ export class EventDispatcher {
   /** An error in a listener goes to the browser, and the others are still called. Otherwise it ends the event. */
   declare survivesListeners?: boolean
 
+  /** A name of its own tells libraries that keep a page's state to leave the object as it is: wrapped, it can't work. */
+  get [Symbol.toStringTag](): string {
+    return 'EventDispatcher'
+  }
+
   /** Gives the operations to a class or an object. */
   apply(object: object): void {
     const { addEventListener, hasEventListener, removeEventListener, fireEvent } = EventDispatcher.prototype

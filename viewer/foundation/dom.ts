@@ -1,4 +1,5 @@
 import { translate } from './i18n'
+import './ownElements.css'
 
 /**
  * What an element shows: a text as it is, or the text of a locale key, which then follows the language. With both, the
@@ -16,11 +17,17 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
   { text, key }: Shown = {},
   ...children: Node[]
 ): HTMLElementTagNameMap[Tag] {
-  const made = document.createElement(tag)
+  const made = markOwn(document.createElement(tag))
   if (className) made.className = className
   if (key !== undefined) showKey(made, key, text)
   else if (text !== undefined) made.textContent = text
   made.append(...children)
+  return made
+}
+
+/** The page's styles don't reach the element, and the viewer's do. Where it is "open", classes of the page count, too. */
+export function markOwn<Made extends HTMLElement>(made: Made, isOpen = false): Made {
+  made.dataset.kelv = isOpen ? 'open' : ''
   return made
 }
 

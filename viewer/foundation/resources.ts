@@ -1,4 +1,5 @@
 import { runtime } from './runtime'
+import { trusted } from './trusted'
 
 /** Address of one of the viewer's own files, from its path below the resource root. */
 export function getResourceUrl(relativePath: string): string {
@@ -26,7 +27,7 @@ export function loadDependency(
     return
   }
   const script = document.createElement('script')
-  script.src = fileName.indexOf('://') > 0 ? fileName : getResourceUrl(fileName)
+  script.src = trusted().createScriptURL(fileName.indexOf('://') > 0 ? fileName : getResourceUrl(fileName))
   script.onload = () => callback?.()
   script.onerror = () => {
     console.warn(`The script ${script.src} could not be loaded.`)

@@ -3,6 +3,7 @@ import type { LoadErrorCallback } from '../foundation/FileLoader'
 import { withoutToken } from '../foundation/pageAddress'
 import { runtime } from '../foundation/runtime'
 import { stderr } from '../foundation/stderr'
+import { tellConsole } from '../foundation/tellConsole'
 import type { ErrorCode } from '../shared/errorCodes'
 import { Document, type DocumentFailed, type DocumentItem, type DocumentLoaded } from './Document'
 import type { LoadOptions } from './LoadOptions'
@@ -88,6 +89,11 @@ export class ViewingApplication {
     readonly options?: { disableBrowserContextMenu?: boolean } | null,
   ) {
     this.container = document.getElementById(appContainerId)
+  }
+
+  /** As for `EventDispatcher`. */
+  get [Symbol.toStringTag](): string {
+    return 'ViewingApplication'
   }
 
   /** The file in the current viewer, also while it is loading. */
@@ -178,7 +184,8 @@ export class ViewingApplication {
       (code, message, httpStatus, statusText, messages = []) => {
         if (turn !== this.documentsAsked) return
         this.onDocumentFailedToLoad(code, message, messages)
-        onFailed?.(code, message, httpStatus, statusText, messages)
+        const tell = onFailed ?? tellConsole(documentId)
+        tell(code, message, httpStatus, statusText, messages)
       },
       accessControl,
     )
@@ -207,7 +214,10 @@ export class ViewingApplication {
   /** Answers whether the item's file is there or on its way. */
   selectItem(item: DocumentItem, onSuccess?: ItemSelected, onError?: ItemFailed): boolean {
     const path = this.myDocument?.getViewablePath(item)
-    if (!this.myDocument || !path) return false
+    if (!this.myDocument || !path) {
+      console.warn(`There is no file for the item "${item.name ?? item.guid}".`)
+      return false
+    }
     const { type, role } = item
     const viewerType = viewerTypeOf(item)
     runtime.logger?.log({ category: 'load_viewable', role, type, urn: withoutToken(afterUrn(path)) })
@@ -279,7 +289,8 @@ export class ViewingApplication {
       // After the success the model stays, with holes.
       if (!shown.loaded) this.shown = undefined
       for (const { onError, messages } of shown.loaded ? [selection] : shown.waiting) {
-        callPage(() => onError?.(code, message, httpStatus, statusText, messages))
+        const tell = onError ?? tellConsole(path)
+        callPage(() => tell(code, message, httpStatus, statusText, messages))
       }
     }
     // The manifest's addresses are not the page's own: only the manifest's server is trusted.

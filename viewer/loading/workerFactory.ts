@@ -2,6 +2,7 @@ import workerScript from 'virtual:worker-script'
 import { buildFlags } from '../foundation/buildFlags'
 import { recordAsset } from '../foundation/pageRequests'
 import { getResourceUrl } from '../foundation/resources'
+import { trusted } from '../foundation/trusted'
 import { Patience } from '../shared/Patience'
 import type { WorkerReply, WorkerRequest } from '../shared/protocol'
 
@@ -29,6 +30,19 @@ export interface ViewerWorker {
   /** May run twice. */
   terminate(): void
 }
+
+let isNoStartTold = false
+
+/** The browser says which rule of the page was broken, and to the user all of this looks like a lost connection. */
+function tellNoStart(): void {
+  if (isNoStartTold) return
+  isNoStartTold = true
+  console.error(
+    "The viewer's background worker can't start. The page's Content-Security-Policy has to allow it: worker-src 'self' blob:",
+  )
+}
+
+const newWorker = (address: string) => new Worker(trusted().createScriptURL(address))
 
 /** Address of the script's text in memory, kept for the life of the page. */
 let scriptInMemory: string | undefined
@@ -99,7 +113,7 @@ class InterceptingWorker implements ViewerWorker {
 
   private startFromFile(): void {
     try {
-      this.use(new Worker(getResourceUrl(buildFlags.JOV_WORKER_URL)), () => this.replaceFile())
+      this.use(newWorker(getResourceUrl(buildFlags.JOV_WORKER_URL)), () => this.replaceFile())
       this.patience = new Patience(LONGEST_START, () => this.replaceFile())
     } catch {
       // A script on another server than the page.
@@ -116,10 +130,11 @@ class InterceptingWorker implements ViewerWorker {
   private startFromMemory(): void {
     try {
       scriptInMemory ??= URL.createObjectURL(new Blob([workerScript], { type: 'application/javascript' }))
-      this.use(new Worker(scriptInMemory))
+      this.use(newWorker(scriptInMemory))
       this.isRunning = true
       this.unheard.length = 0
     } catch (thrown) {
+      tellNoStart()
       queueMicrotask(() => this.crash(String(thrown)))
     }
   }
@@ -139,8 +154,13 @@ class InterceptingWorker implements ViewerWorker {
     }
     worker.onerror = (event) => {
       event.preventDefault()
-      if (this.isRunning || !onFailedStart) this.crash(event.message ?? '')
-      else onFailedStart()
+      if (!this.isRunning && onFailedStart) {
+        onFailedStart()
+        return
+      }
+      // Faults of the script have a message.
+      if (event.message === undefined) tellNoStart()
+      this.crash(event.message ?? '')
     }
     for (const request of this.unheard) worker.postMessage(request)
   }

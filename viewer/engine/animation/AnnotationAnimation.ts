@@ -1,3 +1,4 @@
+import { element } from '../../foundation/dom'
 import { Object3D, Vector3 } from '../../foundation/three'
 import { CAMERA_CHANGE_EVENT } from '../../shared/eventNames'
 import { Animation, blend, type KeySpan, type TrackOwner } from './Animation'
@@ -19,9 +20,9 @@ const place = new Vector3()
 export class AnnotationAnimation extends Animation {
   protected readonly keyTypes = ['pos', 'text', 'vis'] as const
   private readonly anchor = new Object3D()
-  private readonly container = document.createElement('div')
-  private readonly label = document.createElement('div')
-  private readonly image = document.createElement('img')
+  private readonly container = element('div')
+  private readonly label = element('div')
+  private readonly image = element('img')
   private readonly follow = () => this.updateText(this.anchor.position, this.label.textContent ?? '')
 
   constructor(data: AnimationTrack, animator: TrackOwner) {

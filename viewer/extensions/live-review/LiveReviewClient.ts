@@ -54,6 +54,8 @@ export class LiveReviewClient implements ViewerPart {
     Object.assign(this, { messageClient: client, viewtx: transceiver, p2p })
     // Somebody else may end the connection that all share.
     client.addEventListener('disconnected', () => this.leaveLiveReviewSession(), { signal: this.own.signal })
+    const tell = ({ data }: { data: unknown }) => console.warn('The live review has no connection.', data)
+    client.addEventListener('socketError', tell, { signal: this.own.signal })
     this.own.add(() => {
       this.stopIntercepting()
       p2p.dispose()

@@ -2,7 +2,7 @@ import './measure.css'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { element, showKey } from '../../foundation/dom'
 import { runtime } from '../../foundation/runtime'
-import { DockingPanel, ViewerPanelMixin } from '../../ui/widgets/DockingPanel'
+import { DockingPanel, TITLE_HEIGHT, ViewerPanelMixin } from '../../ui/widgets/DockingPanel'
 import { OptionCheckbox } from '../../ui/widgets/OptionCheckbox'
 import { OptionDropDown } from '../../ui/widgets/OptionDropDown'
 import type { OptionRow } from '../../ui/widgets/OptionRow'
@@ -10,8 +10,6 @@ import type { Axis } from './legs'
 import type { MeasureTool } from './MeasureTool'
 import { isFace, type Pick, SNAP_CIRCULARARC, SNAP_VERTEX, type SnapGeometry, type SnapKind } from './snaps'
 import { placeOfUnit, plainText, precisionsFor, UNITS } from './units'
-
-const TITLE_HEIGHT = 40
 
 interface PickRow {
   /** What it is, and how large. Only the first follows the language. */

@@ -1,4 +1,5 @@
 import type { Viewer3D } from '../../core/Viewer3D'
+import { markOwn } from '../../foundation/dom'
 import { Plane, Ray, Vector3 } from '../../foundation/three'
 import { LEFT_BUTTON } from '../../tools/buttons'
 import { FREE_ORBIT, ORBIT } from '../../tools/orbit/modes'
@@ -44,6 +45,7 @@ export class BrakkaOrbitTool extends ToolInterface {
     this.listening = new AbortController()
     const { signal } = this.listening
     const ring = stringToDOM(html) as HTMLElement
+    for (const part of [ring, ...ring.querySelectorAll<HTMLElement>('*')]) markOwn(part)
     this.ring = ring
     ring.hidden = true
     viewer.canvasWrap.prepend(ring)

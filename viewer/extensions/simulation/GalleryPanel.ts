@@ -1,9 +1,14 @@
 import './simulation.css'
 import type { Viewer3D } from '../../core/Viewer3D'
-import { element, showKey } from '../../foundation/dom'
+import { element, markOwn, showKey } from '../../foundation/dom'
 import { type InstanceTree, idOf, type TreeNode } from '../../scene/InstanceTree'
 import { ISOLATE_EVENT } from '../../shared/eventNames'
-import { DockingPanel, type PanelOptions, ViewerPanelMixin } from '../../ui/widgets/DockingPanel'
+import {
+  DockingPanel,
+  type PanelOptions,
+  TITLE_HEIGHT,
+  ViewerPanelMixin,
+} from '../../ui/widgets/DockingPanel'
 import { type NodeValues, readNodes } from '../shared/nodeValues'
 import { markWhole, showBesidePanels } from '../shared/viewCommands'
 import { type Entry, figureOf, groupsOf, hasPlots, modesOf, plotsIn, type StudyValues } from './results'
@@ -11,7 +16,6 @@ import { fileNode, roleOf, textOf } from './roles'
 import type { Simulation } from './Simulation'
 import { NONE, publishDef, SimulationDef, withdrawDef } from './SimulationDef'
 
-const TITLE_HEIGHT = 40
 /** In pixels, of a panel that is no sheet. */
 const WIDTH = 380
 
@@ -222,9 +226,9 @@ export class GalleryPanel extends DockingPanel {
   }
 
   private addFigure(key: string): HTMLElement {
-    const row = this.figures.insertRow()
+    const row = markOwn(this.figures.insertRow())
     row.append(element('td', '', { key }))
-    return row.insertCell()
+    return markOwn(row.insertCell())
   }
 
   // --- What is visible ----------------------------------------------------------------------------------------

@@ -1,3 +1,4 @@
+import { markOwn } from '../../foundation/dom'
 import { whenLanguageChanges } from '../../foundation/i18n'
 import { runtime } from '../../foundation/runtime'
 import { Vector3 } from '../../foundation/three'
@@ -65,7 +66,7 @@ export class Cubrix implements OrientationCube, PointedCube {
     if (this.renderer) {
       this.renderer.autoClear = false
       this.renderer.onContextRestored = redraw
-      cubeContainer.append(this.renderer.domElement)
+      cubeContainer.append(markOwn(this.renderer.domElement))
     }
     this.fade = new Fade(this, cubeContainer)
     this.input = new CubeInput(this, cubeContainer, this.scene, this.fade, signal)

@@ -23,7 +23,9 @@ export function showButtonsThatFit(gui: GuiViewer3D, width: number): void {
 /** By its left side: a transform would catch the layer that closes the fly-outs. What hangs above it comes along. */
 export function centreToolbar({ toolbar, popUps, container }: GuiViewer3D): void {
   if (!toolbar) return
-  toolbar.container.style.left = `calc(50% - ${toolbar.getDimensions().width / 2}px)`
+  const { width, height } = toolbar.getDimensions()
+  toolbar.container.style.left = `calc(50% - ${width / 2}px)`
+  if (height > 0) container.style.setProperty('--kelv-toolbar-height', `${height}px`)
   for (const [popUp, button] of popUps) placeAbove(popUp, button, container)
 }
 

@@ -3,13 +3,11 @@ import { stderr } from '../../foundation/stderr'
 import type { InstanceTree } from '../../scene/InstanceTree'
 import type { ClickConfig } from '../../tools/clickActions'
 import type { GestureEvent } from '../../tools/gestures'
-import { DockingPanel, type PanelOptions, type ScrollOptions } from '../widgets/DockingPanel'
+import { DockingPanel, type PanelOptions, type ScrollOptions, TITLE_HEIGHT } from '../widgets/DockingPanel'
 import { Tree } from '../widgets/Tree'
 import { TreeDelegate } from '../widgets/TreeDelegate'
 import './modelStructurePanel.css'
 
-/** Pixels of title bar above the rows, and below them. */
-const TITLE_HEIGHT = 40
 const BOTTOM = 35
 
 export interface StructureOptions extends PanelOptions, ScrollOptions {

@@ -1,4 +1,4 @@
-import { element } from '../../foundation/dom'
+import { element, markOwn } from '../../foundation/dom'
 import type { EventOf } from '../../foundation/EventDispatcher'
 import { DockingPanel, type PanelOptions } from '../widgets/DockingPanel'
 import { OptionCheckbox } from '../widgets/OptionCheckbox'
@@ -196,8 +196,8 @@ export class SettingsPanel extends DockingPanel {
     if (!tbody) return null
     if (!control.sliderRow && control instanceof HTMLElement) {
       const row = insertRow(tbody, insertAtIndex)
-      if (caption) row.insertCell().append(element('div', '', { key: caption }))
-      const cell = row.insertCell()
+      if (caption) markOwn(row.insertCell()).append(element('div', '', { key: caption }))
+      const cell = markOwn(row.insertCell())
       if (!caption) cell.colSpan = 2
       cell.append(control)
       Object.assign(control, { sliderRow: row, tbody })

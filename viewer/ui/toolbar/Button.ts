@@ -1,4 +1,4 @@
-import { element } from '../../foundation/dom'
+import { element, markOwn } from '../../foundation/dom'
 import { isTouchDevice } from '../../shared/device'
 import { Control, type ControlOptions } from './Control'
 import '../icons/icons.css'
@@ -26,7 +26,7 @@ export class Button extends Control {
     CLICK: 'click',
   } as const
 
-  readonly icon = element('div', 'kelv-button-icon')
+  readonly icon = markOwn(element('div', 'kelv-button-icon'), true)
   iconClass: string | undefined
   private state: ButtonState = ButtonState.INACTIVE
 

@@ -1,4 +1,4 @@
-import { element, showKey } from '../../foundation/dom'
+import { element, markOwn, showKey } from '../../foundation/dom'
 import { EventDispatcher } from '../../foundation/EventDispatcher'
 import '../theme.css'
 import './toolbar.css'
@@ -34,7 +34,7 @@ export class Control extends EventDispatcher {
     super()
     this.id = id
     this.collapsible = options ? Boolean(options.collapsible) : true
-    this.container = element('div', 'kelv-control')
+    this.container = markOwn(element('div', 'kelv-control'), true)
     this.container.id = id
   }
 

@@ -1,4 +1,4 @@
-import { element } from '../../foundation/dom'
+import { element, markOwn } from '../../foundation/dom'
 import { isAuthorizationHeaderSet, tokenServers } from '../../foundation/requestHeaders'
 import { stderr } from '../../foundation/stderr'
 import { Document } from '../../loading/Document'
@@ -84,7 +84,7 @@ export class Browser<Node> {
   createElement(node: Node, container: HTMLElement): void {
     const delegate = this.myDelegate
     const id = delegate.getNodeId(node)
-    const item = document.createElement('item')
+    const item = markOwn(document.createElement('item'), true)
     container.append(item)
     this.idToElement.set(id, item)
     item.addEventListener('mouseover', () => delegate.onNodeHover(this, node))

@@ -7,6 +7,8 @@ import './dockingPanel.css'
 /** Room for a toolbar below a panel that grows with its content. */
 const TOOLBAR_CLEARANCE = 75
 const DEFAULT_SIZE = 300
+/** In pixels. */
+export const TITLE_HEIGHT = 40
 /** Pixels between two panels that stand side by side. */
 const GAP = 10
 
@@ -221,8 +223,11 @@ export class DockingPanel {
     this.addEventListener(closer, 'click', () => this.setVisible(false))
   }
 
-  createScrollContainer({ left, heightAdjustment, marginTop }: ScrollOptions = {}): HTMLElement {
+  /** Without options it has the margins of the title, and is ready for a text. */
+  createScrollContainer(options?: ScrollOptions): HTMLElement {
+    const { left, heightAdjustment, marginTop } = options ?? { heightAdjustment: TITLE_HEIGHT }
     const area = element('div', `dockingPanelScroll ${left ? 'left' : 'right'}`)
+    if (!options) area.classList.add('withMargins')
     area.id = `${this.container.id}-scroll-container`
     if (heightAdjustment) area.style.height = `calc(100% - ${heightAdjustment}px)`
     if (marginTop) area.style.marginTop = `${marginTop}px`

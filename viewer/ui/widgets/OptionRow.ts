@@ -1,4 +1,4 @@
-import { element } from '../../foundation/dom'
+import { element, markOwn } from '../../foundation/dom'
 import { EventDispatcher } from '../../foundation/EventDispatcher'
 import '../theme.css'
 import './optionRows.css'
@@ -31,7 +31,7 @@ export abstract class OptionRow extends EventDispatcher {
     this.tbody = tbody
     this.sliderRow = insertRow(tbody, insertAtIndex)
     this.caption = element('div', '', { key: caption })
-    this.sliderRow.insertCell().append(this.caption)
+    markOwn(this.sliderRow.insertCell()).append(this.caption)
   }
 
   fireChangeEvent(): void {
@@ -50,5 +50,5 @@ export abstract class OptionRow extends EventDispatcher {
 }
 
 export function insertRow(tbody: HTMLTableSectionElement, index = 0): HTMLTableRowElement {
-  return tbody.insertRow(index > 0 && index <= tbody.rows.length ? index : -1)
+  return markOwn(tbody.insertRow(index > 0 && index <= tbody.rows.length ? index : -1))
 }

@@ -25,7 +25,7 @@ test('lists of files stand below the sentence that they belong to', () => {
   const hint = 'Upload these: <ul>a.dwg,b.dwg</ul> soon'
   AlertBox.displayError(document.body, 'Missing <ul>a</ul>', '', '', [[hint], '', []])
   expect(texts('.alertBoxTitle, .alertBoxText')).toEqual(['Error Occurred', 'Missing <ul>a</ul>'])
-  expect(document.querySelector('ul')?.innerHTML).toBe(
+  expect(document.querySelector('ul')?.innerHTML.replaceAll(' data-kelv=""', '')).toBe(
     '<li>Upload these: </li><ul><li>a.dwg</li><li>b.dwg</li></ul>',
   )
   expect(AlertBox.extractList('a, b')).toEqual({ msg: 'a, b', list: [] })
