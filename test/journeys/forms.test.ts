@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import {
   answer,
@@ -12,6 +13,8 @@ import {
   tapTwice,
 } from './phone'
 
+const TASK_FORM = '/view/addMatter.html?type=%E8%BF%9B%E5%BA%A6'
+
 async function phoneOfMember(records: object = {}) {
   const { projectNo, members } = await servers.addProject({
     projectName: '表单测试',
@@ -20,7 +23,7 @@ async function phoneOfMember(records: object = {}) {
   })
   const phone = await openPhone()
   await enterProject(phone, members[0])
-  return { phone, projectno: projectNo }
+  return { phone, projectno: projectNo, members }
 }
 
 async function titlesOf(action: string, query: Record<string, string>): Promise<string[]> {
@@ -125,9 +128,65 @@ test('what was typed is there again when the phone has thrown the page away', as
   expect(fields).toMatchObject({ title: '脚手架', content: '安固', money: '-120' })
 })
 
+test('a half-filled form with its photo outlives the browser, for its own user and a day', async () => {
+  const { phone, members } = await phoneOfMember({ members: [{ name: '孙丽' }, { name: '李雷' }] })
+  const title = (page: Page) => page.getByPlaceholder('进度名称')
+  await phone.goto(TASK_FORM)
+  await title(phone).fill('六层柱')
+  await phone.route('**/uploadFile', (route) => route.abort())
+  await pickPhotos(phone, phone.getByRole('button', { name: '选择图片' }), '拍照', ['www/icon.png'])
+  await answer(phone, '图片上传失败')
+  // Another tab knows no more than a browser that was opened anew.
+  const open = async (milliseconds = 0) => {
+    const page = await phone.context().newPage()
+    await page.clock.setFixedTime(Date.now() + milliseconds)
+    await page.goto(TASK_FORM)
+    await title(page).waitFor()
+    return page
+  }
+  const next = await open()
+  expect(await title(next).inputValue()).toBe('六层柱')
+  await next.getByRole('button', { name: '重试' }).waitFor()
+
+  await enterProject(phone, members[1])
+  expect(await title(await open()).inputValue()).toBe('')
+  await enterProject(phone, members[0])
+  expect(await title(await open(25 * 60 * 60 * 1000)).inputValue()).toBe('')
+})
+
+test.each<[what: string, end: (phone: Page) => Promise<unknown>]>([
+  [
+    'another tab signs out',
+    async (phone) => {
+      const other = await phone.context().newPage()
+      await other.goto('/slip.html?x=4')
+      await other.getByRole('button', { name: '切换用户' }).tap()
+      await answer(other, '确认要切换用户？')
+    },
+  ],
+  [
+    'the browser empties its storage',
+    (phone) =>
+      phone.evaluate(() => {
+        localStorage.clear()
+        location.reload()
+      }),
+  ],
+])('when %s, a form leads to the login, and comes back with its text', async (_, end) => {
+  const { phone, members } = await phoneOfMember()
+  await phone.goto(TASK_FORM)
+  await phone.getByPlaceholder('进度名称').fill('六层柱')
+  await end(phone)
+  await phone.getByPlaceholder('请输入用户名').fill(members[0].mobile)
+  await phone.getByPlaceholder('请输入密码').fill(members[0].password)
+  await phone.getByRole('button', { name: '登录' }).tap()
+  await phone.getByRole('button', { name: '进入项目' }).tap()
+  await expect.poll(() => phone.getByPlaceholder('进度名称').inputValue()).toBe('六层柱')
+})
+
 test("a task's end is looked for from its start on", async () => {
   const { phone } = await phoneOfMember()
-  await phone.goto('/view/addMatter.html?type=%E8%BF%9B%E5%BA%A6')
+  await phone.goto(TASK_FORM)
   await phone.getByRole('button', { name: '选择开始日期' }).tap()
   const nextYear = String(new Date().getFullYear() + 1)
   await phone.getByRole('button', { name: nextYear }).tap()

@@ -309,11 +309,6 @@ test('the list tells failures from a project without models', async () => {
     await phone.getByText(message).waitFor()
     expect(await noModels.count()).toBe(0)
   }
-
-  await phone.evaluate(() => localStorage.removeItem('item'))
-  await phone.reload()
-  await phone.getByText('获取模型列表失败,请重试').waitFor()
-  expect(await servers.heard('getModelList', fields)).toHaveLength(3)
 })
 
 test('phones that have no static blocks can read the scripts of a building', async () => {

@@ -5,14 +5,24 @@ import { type Component, createApp } from 'vue'
 import { ignoreSecondTaps } from './ignoreSecondTaps'
 import { settleNumber } from './people/sendSetting'
 import { sessionHasChanged } from './people/session'
+import { type Needs, signInFirst } from './people/signInFirst'
 import { tellMissingPart } from './requests/tellMissingPart'
 import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
 import { followEntries } from './sending/followEntries'
 import { isDone } from './wayBack/pages'
 
-/** Every page's script begins here. A page of `fixedSize` does not grow with the phone. */
-export async function startPage(page: Component, { fixedSize = false } = {}): Promise<void> {
+interface Options {
+  /** Does not grow with the phone. */
+  fixedSize?: boolean
+  needs?: Needs
+}
+
+/** Every page's script begins here. */
+export async function startPage(
+  page: Component,
+  { fixedSize = false, needs = 'project' }: Options = {},
+): Promise<void> {
   if (!fixedSize) followPageWidth()
   hideWhenLeft()
   ignoreSecondTaps()
@@ -20,7 +30,7 @@ export async function startPage(page: Component, { fixedSize = false } = {}): Pr
   document.addEventListener('touchstart', () => {}, { passive: true })
   addEventListener('vite:preloadError', () => tellMissingPart())
   await runtime.ready
-  const app = createApp(page)
+  const app = createApp(signInFirst(needs) ? () => null : page)
   let works = true
   app.config.errorHandler = (failure) => {
     works = false

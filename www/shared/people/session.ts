@@ -38,6 +38,11 @@ export function sessionHasChanged(): boolean {
   return JSON.stringify(readStored()) !== JSON.stringify(stored)
 }
 
+/** Whether this page's user has signed out since, in another tab, or the storage was emptied. */
+export function wasSignedOut(): boolean {
+  return !!stored.myData && !readStored().myData
+}
+
 export function readStored(): Stored {
   return {
     myData: storedRecord('myData'),
@@ -84,12 +89,6 @@ export function enterProject(project: Project, role: ProjectRole | undefined): v
 
 export function storeProjectName(name: string): void {
   localStorage.setItem('projectName', name)
-}
-
-export function endSession(): void {
-  localStorage.clear()
-  // Also what was typed into forms and not sent.
-  sessionStorage.clear()
 }
 
 /** A text that is no JSON record counts as not stored. */

@@ -1,8 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import { showAlert } from '../dialogs/dialogs'
 import { runtime } from '../runtime/runtime'
-import { keepDraft } from '../wayBack/keepDraft'
+import { drafts, keepDraft } from '../wayBack/keepDraft'
 import { askSource } from './askSource'
+import { dropPhoto, keepPhoto, keptPhotos, type UnsentPhoto } from './unsentPhotos'
 import { compressForBatch, createUpload, NoAnswer, type Tell, uploadPhoto } from './upload'
 import { whileBusy } from './whileBusy'
 
@@ -12,13 +13,11 @@ const MOST = 3
 /** Photos picked together go out together, but not before this many milliseconds have passed. */
 const BATCH_WAIT = 2000
 
-/** A photo that the resource server lacks. One that was just taken exists nowhere else. */
-interface Unsent {
-  photo: File
+interface Unsent extends UnsentPhoto {
   /** Its local address. */
   preview: string
-  /** One from the camera goes by itself. */
-  isAlone: boolean
+  /** Known to the phone, if it has room. */
+  id: Promise<number | undefined>
 }
 
 /** The photos that a page collects for what it is about to send. */
@@ -36,6 +35,18 @@ export class PagePhotos {
 
   /** How many of the thumbnails stand for photos that got no answer and can be sent again. */
   readonly stuck = ref(0)
+
+  /** Those that were there when the browser was closed, or the page thrown away. */
+  private readonly found = keptPhotos(drafts).then((kept) => {
+    const photos = kept.map(({ id, photo, isAlone }) => ({
+      id: Promise.resolve(id),
+      photo,
+      isAlone,
+      preview: URL.createObjectURL(photo),
+    }))
+    this.unsent.value = [...photos, ...this.unsent.value]
+    this.stuck.value += photos.length
+  })
 
   /** Addresses of the stored photos, joined by ",". */
   get addresses(): string {
@@ -70,6 +81,7 @@ export class PagePhotos {
 
   /** Sends what the server lacks, if anything, and answers whether it has all photos then. */
   async storeAll(): Promise<boolean> {
+    await this.found
     if (this.unsent.value.length > 0) await this.store()
     return this.unsent.value.length === 0
   }
@@ -112,10 +124,12 @@ export class PagePhotos {
   }
 
   private keep(photo: File, shown: File, isAlone: boolean): void {
-    this.unsent.value = [...this.unsent.value, { photo, preview: URL.createObjectURL(shown), isAlone }]
+    const id = keepPhoto(drafts, { photo, isAlone })
+    this.unsent.value = [...this.unsent.value, { id, photo, preview: URL.createObjectURL(shown), isAlone }]
   }
 
   private drop(photos: Unsent[]): void {
+    for (const { id } of photos) id.then(dropPhoto)
     this.unsent.value = this.unsent.value.filter((photo) => !photos.includes(photo))
     this.stuck.value = Math.min(this.stuck.value, this.unsent.value.length)
   }

@@ -1,4 +1,6 @@
 import { type Reactive, reactive, watch } from 'vue'
+import { wasSignedOut } from '../people/session'
+import { forgetKept, keepForADay, keptValues, keptVisit } from './keepForADay'
 import { owner, recall, remember, visit } from './pageHistory'
 
 /** Under this name a page finds the drafts that an earlier visit has left to it. */
@@ -9,10 +11,16 @@ export const drafts = recall<string>('drafts') ?? takeOver()
 
 /** Whoever then leaves the page without sending anything begins anew. */
 function takeOver(): string {
-  const name = sessionStorage.getItem(LEFT) ?? `draft ${visit} `
+  const name = sessionStorage.getItem(LEFT) ?? fromClosedBrowser() ?? `draft ${visit} `
   sessionStorage.removeItem(LEFT)
   remember('drafts', name)
   return name
+}
+
+/** A browser that is still open knows what was typed in it. */
+function fromClosedBrowser(): string | undefined {
+  const name = keptVisit()
+  return name && !Object.keys(sessionStorage).some((key) => key.startsWith(name)) ? name : undefined
 }
 
 /** Empties what the user is filling in on this page. */
@@ -20,16 +28,22 @@ const empties: (() => void)[] = []
 
 /**
  * What the user is filling in. Phones throw a page away when they need its memory, as for the camera, and load it again
- * when somebody returns: all of it is back then. No place for a password, since it is stored as it was typed.
+ * when somebody returns: all of it is back then. After the browser was closed, so is what `lasts`. No place for a password,
+ * since it is stored as it was typed.
  */
-export function keepDraft<Values extends object>(name: string, blank: Values): Reactive<Values> {
-  const kept: Partial<Values> = JSON.parse(sessionStorage.getItem(drafts + name) ?? '{}')
-  const values = reactive({ ...blank, ...kept })
+export function keepDraft<Values extends object>(
+  name: string,
+  blank: Values,
+  lasts: (values: Values) => boolean = () => true,
+): Reactive<Values> {
+  const typed = JSON.parse(sessionStorage.getItem(drafts + name) ?? 'null') ?? keptValues(drafts, name)
+  const values = reactive({ ...blank, ...typed })
   const empty = JSON.stringify(blank)
   empties.push(() => Object.assign(values, JSON.parse(empty)))
   watch(values, () => {
     try {
       sessionStorage.setItem(drafts + name, JSON.stringify(values))
+      keepForADay(drafts, name, lasts(values) ? values : undefined)
     } catch {
       // The storage is full. The form works as before, and begins anew if the page is thrown away.
     }
@@ -45,6 +59,9 @@ export function leaveDrafts(): void {
   sessionStorage.setItem(LEFT, drafts)
 }
 
+// Whoever has to sign in again finds it, too.
+addEventListener('pagehide', () => wasSignedOut() && leaveDrafts())
+
 /** For the next entry on the same page. */
 export function emptyDrafts(): void {
   for (const empty of empties) empty()
@@ -55,4 +72,5 @@ export function forgetDrafts(named = drafts): void {
   for (const [key, value] of Object.entries(sessionStorage)) {
     if (key.startsWith(named) || value === named) sessionStorage.removeItem(key)
   }
+  forgetKept(named)
 }

@@ -35,13 +35,15 @@ export let isDone = false
  */
 export function leaveDone(next?: string, query?: Record<string, string | number>): void {
   isDone = true
-  if (!next) {
-    goBack('step')
-    return
-  }
+  if (next) leaveDoneFor(pageAddress(next, query))
+  else goBack('step')
+}
+
+export function leaveDoneFor(address: string): void {
+  isDone = true
   if (isLeft.value) return
   isLeft.value = true
-  const { href } = new URL(pageAddress(next, query), location.href)
+  const { href } = new URL(address, location.href)
   if (addressBehind() === href) leaveBackwards()
   else replacePage(href)
 }

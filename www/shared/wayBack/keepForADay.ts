@@ -1,0 +1,50 @@
+import { myMessage } from '../people/session'
+import { owner } from './pageHistory'
+
+/** What was being filled in on a page when the browser was closed. */
+interface Kept {
+  /** Names the visit, as `drafts` does. */
+  drafts: string
+  /** Milliseconds since 1970. */
+  time: number
+  values: Record<string, object | undefined>
+}
+
+const PREFIX = 'kept '
+
+/** This form, and who fills it in: nobody else ever finds what they typed. */
+const KEY = `${PREFIX}${owner} ${location.href}`
+
+const DAY = 24 * 60 * 60 * 1000
+
+const read = (key: string): Kept | undefined => JSON.parse(localStorage.getItem(key) ?? 'null') ?? undefined
+
+function forget(isOver: (kept: Kept) => boolean): void {
+  for (const key of Object.keys(localStorage)) {
+    const kept = key.startsWith(PREFIX) && read(key)
+    if (kept && isOver(kept)) localStorage.removeItem(key)
+  }
+}
+forget(({ time }) => Date.now() - time > DAY)
+
+/** The visit whose form the user finds again. */
+export const keptVisit = () => read(KEY)?.drafts
+
+export function keptValues(drafts: string, name: string): object | undefined {
+  const kept = read(KEY)
+  return kept?.drafts === drafts ? kept.values[name] : undefined
+}
+
+/** For whoever is signed in. Without values nothing of the page is kept any more. */
+export function keepForADay(drafts: string, name: string, values: object | undefined): void {
+  if (myMessage.id === undefined) return
+  const kept = read(KEY)
+  const others = kept?.drafts === drafts ? kept.values : {}
+  const all: Kept = { drafts, time: Date.now(), values: { ...others, [name]: values } }
+  if (values) localStorage.setItem(KEY, JSON.stringify(all))
+  else localStorage.removeItem(KEY)
+}
+
+export function forgetKept(drafts: string): void {
+  forget((kept) => kept.drafts === drafts)
+}
