@@ -10,6 +10,7 @@ import { ownStyles } from './tools/build/ownStyles.ts'
 import { serviceWorker } from './tools/build/serviceWorker.ts'
 import { viewerAhead } from './tools/build/viewerAhead.ts'
 import { viewerReload } from './tools/build/viewerReload.ts'
+import { viewerResources } from './tools/build/viewerResources.ts'
 import { viewerRoot } from './tools/build/viewerRoot.ts'
 import { webManifest } from './tools/build/webManifest.ts'
 import { workerScript } from './tools/build/workerScript.ts'
@@ -26,7 +27,8 @@ export default defineConfig({
     workerScript(),
     ownStyles(),
     bareShaders(),
-    viewerRoot(),
+    { ...viewerRoot(), apply: 'serve' },
+    viewerResources(),
     viewerReload(),
     viewerAhead(),
     asTheyAre('manifest.json', 'icon.png'),

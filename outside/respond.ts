@@ -6,7 +6,16 @@ import { answer, isApiPath } from './api/answer'
 import { FOR_EVERY_PAGE } from './everyPage'
 import { packer } from './packed'
 import type { SmsService } from './sms'
-import { appFile, controllerFile, demoFile, fileBelow, modelFile, SITE_FILES, sendFile } from './staticFiles'
+import {
+  appFile,
+  controllerFile,
+  demoFile,
+  fileBelow,
+  modelFile,
+  SITE_FILES,
+  sendFile,
+  viewerFile,
+} from './staticFiles'
 import type { Store } from './store'
 import { CONTROL_OPERATIONS, type TestControl } from './TestControl'
 import { keepPhotos, readUpload, UPLOAD_PATHS, type Upload, UploadRefusal } from './uploads'
@@ -126,7 +135,8 @@ function sendFileAt(path: string, response: ServerResponse, { files }: Store): v
       : (modelFile(path.slice(1)) ??
         demoFile(path.slice(1)) ??
         controllerFile(path.slice(1)) ??
-        appFile(path)))
+        appFile(path) ??
+        viewerFile(path)))
   // Uploads and the build's assets get a new name with every new content.
   if (file) sendFile(response, file, file === uploaded || path.startsWith('/assets/'))
   else send(response, { status: 404, body: `没有此文件：${path}` })

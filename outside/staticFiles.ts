@@ -26,12 +26,16 @@ const TYPES = new Map([
 const LOOSE = new Set(['.html', '.js', '.css', '.json', '.svg', '.pf', '.dds'])
 
 export const APP = 'dist/app'
+const VIEWER = 'dist/viewer'
 const DEMO = 'dist/demo'
 const MODELS = 'data/models'
 /** Photos and documents of the sample projects. */
 export const SITE_FILES = 'data/site'
 
 export const appFile = (path: string) => fileBelow(APP, path)
+
+/** What the demo page's viewer fetches at run time. The app has copies of its own. */
+export const viewerFile = (path: string) => fileBelow(VIEWER, path)
 
 /** The page that shows host developers the viewer with its interface. */
 export const demoFile = (path: string) =>

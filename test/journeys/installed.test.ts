@@ -1,4 +1,5 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from 'playwright'
@@ -12,7 +13,7 @@ import { answer, ask, choose, enterProject, openPhone, servers } from './phone'
 
 const LIST = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
 
-/** Folder of a build that calls itself version 9.9.9. */
+/** Folder of a build that calls itself version 9.9.9, with other files for the viewer. */
 const newerBuild = mkdtempSync(join(tmpdir(), 'build-'))
 /** Of one whose launch page stays empty. */
 const brokenBuild = mkdtempSync(join(tmpdir(), 'build-'))
@@ -21,21 +22,23 @@ const buildBelow = mkdtempSync(join(tmpdir(), 'build-'))
 
 beforeAll(async () => {
   vi.stubEnv('NODE_ENV', 'production')
-  await buildChanged('manifest.json', (code) => code.replace(version.name, '9.9.9'), { outDir: newerBuild })
-  const breakDown = (code: string) =>
-    code.replace('<script setup lang="ts">', '$& throw new Error("Broken")\n')
-  await buildChanged('slip.vue', breakDown, { outDir: brokenBuild })
-  await buildChanged('', (code) => code, { outDir: join(buildBelow, 'app'), base: '/app/' })
+  const newer = {
+    'manifest.json': [version.name, '9.9.9'],
+    'Model/index.vue': ['import.meta.env.VIEWER_ROOT', '"/assets/newer/"'],
+  } as const
+  await buildChanged(newer, { outDir: newerBuild })
+  const setup = '<script setup lang="ts">'
+  await buildChanged({ 'slip.vue': [setup, `${setup} throw new Error("Broken")\n`] }, { outDir: brokenBuild })
+  await buildChanged({}, { outDir: join(buildBelow, 'app'), base: '/app/' })
   vi.unstubAllEnvs()
 })
 afterAll(() => {
   for (const folder of [newerBuild, brokenBuild, buildBelow]) rmSync(folder, { recursive: true })
 })
 
-/** Builds the app with another content of one file. */
+/** Builds the app with other words in some files. */
 async function buildChanged(
-  file: string,
-  change: (code: string) => string,
+  changes: Record<string, readonly [from: string, to: string]>,
   { outDir, base }: { outDir: string; base?: string },
 ): Promise<void> {
   await build({
@@ -47,7 +50,10 @@ async function buildChanged(
       {
         name: 'changed',
         enforce: 'pre',
-        transform: (code, id) => (file && id.endsWith(file) ? change(code) : undefined),
+        transform: (code, id) => {
+          const file = Object.keys(changes).find((file) => id.endsWith(file))
+          return file && code.replace(...changes[file])
+        },
       },
     ],
     base,
@@ -80,8 +86,11 @@ async function phoneWithApp(headers: Front['headers'] = {}, standIn?: Front['sta
   return { phone, front, projectno, members }
 }
 
-/** One whose browser can be closed. Answers what opens the app from its icon. */
-async function phoneWithIcon(front: Front): Promise<() => Promise<Page>> {
+/**
+ * One whose browser can be closed. Answers what opens the app from its icon, and waits until so many pages have come one
+ * after the other. To look into one would count as using it, and then it stays.
+ */
+async function phoneWithIcon(front: Front): Promise<(pages?: number) => Promise<Page>> {
   const folder = mkdtempSync(join(tmpdir(), 'phone-'))
   let browser: BrowserContext | undefined
   const openBrowser = async () => {
@@ -101,9 +110,14 @@ async function phoneWithIcon(front: Front): Promise<() => Promise<Page>> {
   const phone = await openBrowser()
   await enterProject(phone, members[0])
   await phone.evaluate(() => navigator.serviceWorker.ready)
-  return async () => {
+  return async (pages = 1) => {
     const phone = await openBrowser()
+    let loads = 0
+    phone.on('domcontentloaded', () => {
+      loads += 1
+    })
     await phone.goto('/slip.html?x=4', { waitUntil: 'commit' })
+    await expect.poll(() => loads, { timeout: 15_000 }).toBeGreaterThanOrEqual(pages)
     return phone
   }
 }
@@ -168,6 +182,36 @@ test.each<[what: string, disturb: (front: Front) => void]>([
   await phone.getByRole('button', { name: '进度任务上传' }).waitFor()
 })
 
+test('the app opens whatever page the server has in its place', async () => {
+  const { phone, front } = await phoneWithApp()
+  const page = readFileSync(join(APP, 'slip.html'), 'utf8')
+  const answers: Record<string, (response: ServerResponse) => unknown> = {
+    'an upload that broke off at once': (response) => response.end(),
+    'half a page': (response) => response.end(page.slice(0, -20)),
+    'a failure': (response) => response.end('<!doctype html><title>Service unavailable</title></html>'),
+    'another app': (response) =>
+      response.end('<script type="module" src="/assets/login.js"></script><div id="app"></div></html>'),
+    'a way to the login of a network': (response) =>
+      response.writeHead(302, { location: `${inject('site')}/rc.html` }).end(),
+    'a page without its parts': (response) => response.end(page.replaceAll('/assets/', '/assets/no-')),
+  }
+  for (const [what, answer] of Object.entries(answers)) {
+    front.standIn = (path, response) => {
+      if (path !== '/slip.html' && !/assets.(login|no-)/.test(path)) return false
+      response.setHeader('content-type', 'text/html')
+      answer(response)
+      return true
+    }
+    front.asked.length = 0
+    await phone.goto('/slip.html')
+    await expect.poll(() => front.asked, { message: what }).toContain('/slip.html')
+    // Time to be taken in by it.
+    await phone.waitForTimeout(200)
+    await phone.goto('/slip.html')
+    await phone.getByRole('button', { name: '进度' }).waitFor()
+  }
+})
+
 test('what is typed without a network is saved when it is back', async () => {
   const { phone, front, projectno } = await phoneWithApp()
   front.close()
@@ -219,7 +263,7 @@ test('an installation that broke off goes on at the next start', async () => {
   expect(front.asked).not.toContain(first)
 })
 
-test('a new build changes nothing on an open page, and is there at the next start', async () => {
+test('a new build takes over while pages are open, and changes nothing on them', async () => {
   const { phone, front, projectno } = await phoneWithApp()
   await phone.goto(`${LIST.replace('cyPage', 'cyPageDet')}&pageindex=1&id=0`)
   await phone.getByRole('button', { name: '编辑' }).tap()
@@ -228,26 +272,42 @@ test('a new build changes nothing on an open page, and is there at the next star
   front.build = newerBuild
   // Browsers look for a new build when a page is opened.
   await phone.evaluate(async () => {
-    const worker = await navigator.serviceWorker.ready
-    await worker.update()
+    const { serviceWorker } = navigator
+    const takingOver = new Promise((resolve) => {
+      serviceWorker.oncontrollerchange = resolve
+    })
+    await (await serviceWorker.ready).update()
+    await takingOver
   })
-  await expect.poll(() => phone.evaluate(async () => (await caches.keys()).length)).toBe(2)
+  const next = await phone.context().newPage()
+  await next.goto('/slip.html?x=4')
+  await expectVersion(next, '9.9.9')
   // The picker's script comes only now, and the server has another one.
   await phone.getByLabel('开始时间').tap()
   await phone.locator('.van-picker__confirm').tap()
   await phone.getByRole('button', { name: '保存' }).tap()
   await answer(phone, '修改成功')
   expect(await tasksOf(projectno)).toMatchObject([{ content: '二次放线' }])
-
-  await expect
-    .poll(() => phone.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting))
-    .toBe(true)
   const inBothBuilds = front.asked.filter((path) => path.startsWith('/assets/') && appFile(path))
   expect(inBothBuilds).toEqual([])
-  const next = await phone.context().newPage()
+
+  front.close()
   await phone.close()
   await next.goto('/slip.html?x=4')
-  await expectVersion(next, '9.9.9')
+  await expectStart(next, newerBuild)
+})
+
+test('a new model page has its own files, also while the phone still keeps the build before', async () => {
+  const { phone, front } = await phoneWithApp()
+  front.build = newerBuild
+  front.standIn = (path, response) => path === '/serviceWorker.js' && response.writeHead(404).end()
+  const visit = async () => {
+    await phone.goto('/Model/index.html?modelid=1&modelname=x&modelpath=models/house.vkt')
+    await phone.waitForLoadState('networkidle')
+    return front.asked.join()
+  }
+  // The first time it comes from the phone.
+  await expect.poll(visit).toContain('/assets/newer/res/environments/')
 })
 
 test('a start on a slow line ends with the build that the server has', async () => {
@@ -274,7 +334,7 @@ test('a start from the icon never ends with a build that is old, broken or only 
   // Its pages are there before their scripts.
   front.build = newerBuild
   front.standIn = (path, response) => path.startsWith('/assets/') && response.writeHead(404).end()
-  let phone = await start()
+  const phone = await start()
   await phone.waitForLoadState('networkidle')
   await expectStart(phone, APP)
   await phone.goto('/view/aboutUs.html')
@@ -282,27 +342,14 @@ test('a start from the icon never ends with a build that is old, broken or only 
 
   front.standIn = undefined
   front.latency = 200
-  front.asked.length = 0
-  phone = await start()
-  // To look into the page counts as using it, so it must have begun anew before.
-  const hasBegunAnew = () => /slip-.*js.*slip.html/.test(front.asked.join())
-  await expect.poll(hasBegunAnew).toBe(true)
-  await expectStart(phone, newerBuild)
+  await expectStart(await start(2), newerBuild)
 
   front.latency = 0
   front.build = brokenBuild
-  const hasAll = async () => {
-    const worker = await navigator.serviceWorker.ready
-    await worker.update()
-    return !worker.installing && !!worker.waiting
-  }
-  await expect.poll(() => phone.evaluate(hasAll), { timeout: 30_000 }).toBe(true)
-  front.build = undefined
-  front.standIn = (path, response) => path === '/serviceWorker.js' && response.writeHead(404).end()
-  phone = await start()
-  await phone.waitForLoadState()
-  expect(await phone.locator('#app > *').count()).toBe(0)
+  await expectStart(await start(2), APP)
   await expectStart(await start(), APP)
+  front.build = newerBuild
+  await expectStart(await start(2), newerBuild)
 })
 
 test.each<[what: string, headers: Front['headers'], standIn?: Front['standIn']]>([

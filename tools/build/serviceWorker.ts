@@ -8,9 +8,13 @@ import { buildClassicScript } from './classicScript.ts'
 const WORKER = 'serviceWorker.js'
 
 /** What the phone keeps: the pages with their parts, and what every building needs besides its own files. */
-const PAGES = /^(.*\.html|assets\/(?!viewer-).*|icon\.png)$/
+const PAGES = /^(.*\.html|assets\/(?!viewer-)[^/]*\.\w+|icon\.png)$/
 const VIEWER =
-  /^(assets\/viewer-.*|res\/environments\/SharpHighlights_.*|res\/locales\/zh-HANS\/allstrings.json)$/
+  /^assets\/(viewer-.*|\w+\/res\/(environments\/SharpHighlights_.*|locales\/zh-HANS\/allstrings.json))$/
+
+/** Errors of a script that doesn't even begin. `startPage` tells of all others. */
+const TELL_FAILURE =
+  "source.includes('/assets/')&&navigator.serviceWorker?.controller?.postMessage({failed:document.scripts[0].src})"
 
 /** Builds the worker that keeps the app on the phone. A server of sources has one that removes it. */
 export function serviceWorker(): Plugin {
@@ -28,6 +32,10 @@ export function serviceWorker(): Plugin {
         response.setHeader('content-type', 'text/javascript')
         response.end((await buildClassicScript(join(root, 'serviceWorker/forgetApp.ts'), 'ForgetApp')).code)
       })
+    },
+    transformIndexHtml: {
+      order: 'post',
+      handler: (page) => (folder ? page.replace('<body>', `<body onerror="${TELL_FAILURE}">`) : page),
     },
     closeBundle: {
       // By then the folder is complete.

@@ -39,8 +39,10 @@ export async function startPage(
   app.mount('#app')
   app.config.errorHandler = undefined
   findOutWhatHolds()
-  // The phone may give it again without asking the server.
-  if (works) navigator.serviceWorker?.controller?.postMessage('The page has started')
+  // What works, the phone may give again without asking the server. Whatever happens later, it has started.
+  const script = document.scripts[0]?.src
+  navigator.serviceWorker?.controller?.postMessage(works ? { started: script } : { failed: script })
+  document.body.onerror = null
 }
 
 /**

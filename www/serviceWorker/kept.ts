@@ -1,0 +1,86 @@
+import { fetchFile } from './answers'
+import { isBuilt, isNamedByContent, NAME, partsOf } from './build'
+
+/** The browser keeps what other pages of this address have stored under other names. */
+const PREFIX = 'app '
+const OWN = PREFIX + NAME
+
+/** Lies beside a kept page that may be given without asking the server. */
+const passOf = (page: string) => `${page}?pass`
+
+/** Names the script of a page that didn't start. It gets another chance the next day: perhaps the phone was at fault. */
+const failedOf = (page: string) => `${page}?failed=${new Date().toDateString()}`
+
+const openOwn = () => caches.open(OWN)
+
+/** Nothing but what was built is kept: no error page, no login page of a network, no file of another build. */
+export async function keep(path: string): Promise<void> {
+  const cache = await openOwn()
+  if ((await cache.match(path)) || (await findFailure(path))) return
+  // Most builds have the viewer of the one before. A damaged file can't be copied.
+  const former = await find(path)
+  const copying = former && cache.put(path, former).then(() => true)
+  if (await copying?.catch(() => false)) return
+  await renew(path)
+  if (path.endsWith('.html')) await givePass(path)
+}
+
+export async function renew(path: string): Promise<void> {
+  const { content, headers } = await fetchFile(path, { cache: 'no-cache', priority: 'low' })
+  if (!(await isBuilt(path, content))) throw new Error(`The server has another ${path}`)
+  // A copy, because browsers open no page that remembers a redirection, and keep none that varies with everything.
+  const copy = new Response(content, { headers })
+  copy.headers.delete('vary')
+  await (await openOwn()).put(path, copy)
+}
+
+/** What the phone can't hold comes from the server. */
+export function forgiveFullPhone(failure: Error): void {
+  if (failure.name !== 'QuotaExceededError') throw failure
+}
+
+/** A page may be of another build than this worker. */
+export async function find(path: string): Promise<Response | undefined> {
+  const own = await caches.match(path, { cacheName: OWN })
+  return own ?? (isNamedByContent(path) ? caches.match(path) : undefined)
+}
+
+/** This build's page. Where the phone has no room for it, or it has failed, that of another build stands in. */
+export async function findPage(path: string): Promise<Response | undefined> {
+  const own = await find(path)
+  if (own) return own
+  for (const cacheName of (await otherBuilds()).reverse()) {
+    const page = await caches.match(path, { cacheName })
+    const parts = page && (await Promise.all((await partsOf(page)).map(find)))
+    if (parts?.every(Boolean)) return page
+  }
+}
+
+export async function givePass(page: string): Promise<void> {
+  await (await openOwn()).put(passOf(page), new Response())
+}
+
+/** Tells whether there was one. */
+export async function takePass(page: string): Promise<boolean> {
+  return (await openOwn()).delete(passOf(page))
+}
+
+export async function noteFailure(page: string, script: string): Promise<void> {
+  await (await openOwn()).put(failedOf(page), new Response(script))
+}
+
+export async function findFailure(page: string): Promise<string | undefined> {
+  return (await caches.match(failedOf(page), { cacheName: OWN }))?.text()
+}
+
+export async function forget(page: string): Promise<void> {
+  await (await openOwn()).delete(page)
+}
+
+export async function forgetOthers(): Promise<void> {
+  await Promise.all((await otherBuilds()).map((name) => caches.delete(name)))
+}
+
+async function otherBuilds(): Promise<string[]> {
+  return (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== OWN)
+}
