@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, choose, enterProject, heard, openPhone, servers } from './phone'
+import { answer, ask, choose, enterProject, heard, openPhone, servers } from './phone'
 
 async function phoneWith(records: object) {
   const { projectNo, members } = await servers.addProject({
@@ -9,7 +9,7 @@ async function phoneWith(records: object) {
   })
   const phone = await openPhone()
   await enterProject(phone, members[0])
-  return { phone, projectno: projectNo }
+  return { phone, projectno: projectNo, mobile: members[0].mobile }
 }
 
 test('income and spending add up', async () => {
@@ -41,6 +41,34 @@ test('income and spending add up', async () => {
   await phone.getByRole('button', { name: '显示资金统计表' }).tap()
   await phone.getByText('1,000.00').waitFor()
   expect(await phone.locator('td.money').allTextContents()).toEqual(['-500', '+1,500'])
+})
+
+test('the table of amounts goes on where the line broke, and shows what a colleague has added since it was open', async () => {
+  const capital = Array.from({ length: 250 }, (_, index) => ({ title: `第${index + 1}笔`, money: '1' }))
+  const { phone, projectno, mobile } = await phoneWith({ capital })
+  await phone.goto('/view/capital.html')
+  const asked: (string | null)[] = []
+  await phone.route(/pagesize=100&/, (route) => {
+    const page = new URL(route.request().url()).searchParams.get('pageindex')
+    asked.push(page)
+    return page === '2' && asked.length === 2 ? route.abort() : route.continue()
+  })
+  const open = () => phone.getByRole('button', { name: '显示资金统计表' }).tap()
+  const rows = phone.locator('td.money')
+  await open()
+  await phone.getByText('加载失败').waitFor()
+  expect(await rows.count()).toBe(100)
+  await phone.evaluate(() => dispatchEvent(new Event('online')))
+  await expect.poll(() => rows.count()).toBe(250)
+  expect(asked.slice(0, 4)).toEqual(['1', '2', '2', '3'])
+
+  await phone.locator('.van-overlay').tap({ position: { x: 180, y: 20 } })
+  await rows.first().waitFor({ state: 'detached' })
+  const added = { title: '新的', content: '东源公司', money: '+750', time: '', remark: '' }
+  await ask('addCapitalTask', { projectno, mobile, ...added })
+  await open()
+  await phone.getByText('1,000.00').waitFor()
+  await expect.poll(() => rows.count()).toBe(251)
 })
 
 test('an amount is stored as it was written', async () => {

@@ -43,10 +43,12 @@ export async function openPhone(address?: string): Promise<Page> {
   })
   const errors: Error[] = []
   context.on('weberror', (error) => errors.push(error.error()))
+  const requests: URL[] = []
+  context.on('request', (request) => requests.push(new URL(request.url())))
   onTestFinished(async () => {
     await context.close()
     expect(errors).toEqual([])
-    checkRequests(await servers.heard())
+    checkRequests(requests)
   })
   context.setDefaultTimeout(15_000)
   return context.newPage()

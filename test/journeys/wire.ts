@@ -1,5 +1,4 @@
 import { expect } from 'vitest'
-import type { Heard } from '../../outside/control'
 
 /** What the API server expects: each action's path and the fields that come with it; one with "?" may be missing. */
 const ACTIONS: Record<string, [path: string, fields: string]> = {
@@ -56,13 +55,14 @@ const ACTIONS: Record<string, [path: string, fields: string]> = {
   getModelList: ['/model', 'mobile projectno'],
 }
 
-/** Fails when a request to the API server is not as the server expects it. */
-export function checkRequests(requests: Heard[]): void {
-  for (const { name, path, fields } of requests) {
-    if (!('action' in fields)) continue
+/** Fails when one of the requests is for the API server, and not as the server expects it. */
+export function checkRequests(requests: URL[]): void {
+  for (const { pathname, searchParams } of requests) {
+    const name = searchParams.get('action')
+    if (name === null) continue
     const [expectedPath, expected = ''] = ACTIONS[name] ?? []
-    expect(path, name).toBe(expectedPath)
-    const sent = Object.keys(fields).filter((field) => field !== 'action')
+    expect(pathname, name).toBe(expectedPath)
+    const sent = [...searchParams.keys()].filter((field) => field !== 'action')
     const wanted = expected
       .split(' ')
       .filter((field) => field && (!field.endsWith('?') || sent.includes(field.slice(0, -1))))
