@@ -1,3 +1,4 @@
+import './shared/olderBrowsers'
 import { FileLoaderManager } from './foundation/FileLoaderManager'
 import { Q2DLoader } from './loading/Q2DLoader'
 import { VktLoader } from './loading/VktLoader'

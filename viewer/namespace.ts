@@ -1,3 +1,4 @@
+import './shared/olderBrowsers'
 import { published as core } from './core/published'
 import { published as engine } from './engine/published'
 import { published as extensions } from './extensions/published'

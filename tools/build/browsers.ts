@@ -1,5 +1,5 @@
 /**
- * What scripts are built for: browsers of 2021 and later. They know all of ES2022, but for iPhones, where classes with
- * static blocks came in 2023, and many never got them.
+ * What scripts and styles are written for. Functions that these browsers lack come with
+ * `viewer/shared/olderBrowsers.ts`.
  */
-export const BROWSERS = ['es2022', 'safari16']
+export const BROWSERS = ['chrome85', 'safari15']

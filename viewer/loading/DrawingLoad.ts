@@ -4,6 +4,7 @@ import { Matrix4 } from '../foundation/three'
 import { type DrawingData, drawingOf } from '../scene/DrawingData'
 import { meshToGeometry } from '../scene/meshToGeometry'
 import type { RenderModel } from '../scene/RenderModel'
+import { copyMessage } from '../shared/copyMessage'
 import type { DrawingMesh, Q2D } from '../shared/drawing'
 import { ErrorCodes } from '../shared/errorCodes'
 import { LoadFailure } from '../shared/LoadFailure'
@@ -43,7 +44,7 @@ export class DrawingLoad extends ModelLoad {
     const { modelSpace, bgColor } = options
     const url = pathToURL(path)
     // Throws at once when the page's options hold something that can't go to a worker.
-    this.settings = structuredClone({ url, q2dLoadOptions: { modelSpace, bgColor } })
+    this.settings = copyMessage({ url, q2dLoadOptions: { modelSpace, bgColor } })
     this.parser = createWorkerWithIntercept(
       (reply) => this.receiveParsed(reply),
       (message) => this.endParsing(brokenWorker(message)),

@@ -1,5 +1,6 @@
 import { fetchSettings } from '../foundation/pageRequests'
 import type { BvhBuildOptions } from '../shared/bvh'
+import { copyMessage } from '../shared/copyMessage'
 import { isMobileDevice } from '../shared/device'
 import type { LoadPackageRequest } from '../shared/protocol'
 import type { LoadOptions } from './LoadOptions'
@@ -50,7 +51,7 @@ export function buildOptionsOf({ bvhOptions }: LoadOptions): BvhBuildOptions {
 /** Throws when the page's options hold something that can't go to a worker. */
 export function packageRequest(path: string, options: LoadOptions): LoadPackageRequest {
   const { ids, globalOffset, placementTransform } = options
-  return structuredClone({
+  return copyMessage({
     operation: 'LOAD_VKT',
     ...fetchSettings(pathToURL(path), options.trustedUrl),
     objectIds: ids,

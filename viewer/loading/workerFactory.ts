@@ -3,6 +3,7 @@ import { buildFlags } from '../foundation/buildFlags'
 import { recordAsset } from '../foundation/pageRequests'
 import { getResourceUrl } from '../foundation/resources'
 import { trusted } from '../foundation/trusted'
+import { copyMessage } from '../shared/copyMessage'
 import { Patience } from '../shared/Patience'
 import type { WorkerReply, WorkerRequest } from '../shared/protocol'
 
@@ -101,7 +102,7 @@ class InterceptingWorker implements ViewerWorker {
   }
 
   doOperation(request: WorkerRequest, moved: Transferable[] = []): void {
-    if (!this.isRunning) this.unheard.push(structuredClone(request))
+    if (!this.isRunning) this.unheard.push(copyMessage(request))
     this.worker?.postMessage(request, moved)
   }
 

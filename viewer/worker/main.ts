@@ -1,3 +1,4 @@
+import '../shared/olderBrowsers'
 import type { FetchSettings, WorkerReply, WorkerRequest } from '../shared/protocol'
 import { ViewingService } from '../shared/ViewingService'
 import type { WorkerSide } from './WorkerSide'

@@ -1,3 +1,5 @@
+import '../../viewer/shared/olderBrowsers'
+
 /**
  * Keeps the app's own files on the phone, so that it opens at once, and without a network. Records, photos and models
  * are none of its business: what it doesn't find in the build's list goes past it.

@@ -1,3 +1,4 @@
+import '../../viewer/shared/olderBrowsers'
 import 'vant/es/style/base.css'
 import './app.css'
 import './refusedStorage'

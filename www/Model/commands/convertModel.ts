@@ -1,3 +1,5 @@
+import { endAfter } from '../../shared/runtime/endAfter'
+
 /** Milliseconds that the server may take for a large model. */
 const TIME_LIMIT = 6_000_000
 
@@ -23,7 +25,7 @@ export function bindModelConversion(): void {
 }
 
 async function convert(): Promise<string> {
-  const response = await fetch('/TranslateModel', { method: 'POST', signal: AbortSignal.timeout(TIME_LIMIT) })
+  const response = await fetch('/TranslateModel', { method: 'POST', signal: endAfter(TIME_LIMIT) })
   if (!response.ok) throw new Error(response.statusText)
   return response.text()
 }
