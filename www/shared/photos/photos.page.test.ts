@@ -144,6 +144,10 @@ test.each([
 })
 
 test('photos that got no answer stay, and are sent again before the form is', async () => {
+  // Whether or not the browser keeps them.
+  vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('Refused', 'SecurityError')
+  })
   const upload = vi.spyOn(runtime, 'upload').mockRejectedValue(new Error('offline'))
   const photos = new PagePhotos()
   await capture(photos, await picture('head.png'))

@@ -1,26 +1,30 @@
 import { type Reactive, reactive, watch } from 'vue'
 import { wasSignedOut } from '../people/session'
+import { randomHex } from '../runtime/deviceId'
 import { forgetKept, keepForADay, keptValues, keptVisit } from './keepForADay'
 import { owner, recall, remember, visit } from './pageHistory'
 
 /** Under this name a page finds the drafts that an earlier visit has left to it. */
 const LEFT = `left ${owner} ${location.href}`
 
+/** All drafts begin with it that were begun since the browser was opened. */
+const OPENED = sessionStorage.getItem('opened') ?? `draft ${randomHex(4)} `
+sessionStorage.setItem('opened', OPENED)
+
 /** Names all that is being filled in on this page: the drafts begin with it. */
 export const drafts = recall<string>('drafts') ?? takeOver()
 
 /** Whoever then leaves the page without sending anything begins anew. */
 function takeOver(): string {
-  const name = sessionStorage.getItem(LEFT) ?? fromClosedBrowser() ?? `draft ${visit} `
+  const name = sessionStorage.getItem(LEFT) ?? fromClosedBrowser() ?? `${OPENED}${visit} `
   sessionStorage.removeItem(LEFT)
   remember('drafts', name)
   return name
 }
 
-/** A browser that is still open knows what was typed in it. */
 function fromClosedBrowser(): string | undefined {
   const name = keptVisit()
-  return name && !Object.keys(sessionStorage).some((key) => key.startsWith(name)) ? name : undefined
+  return name?.startsWith(OPENED) ? undefined : name
 }
 
 /** Empties what the user is filling in on this page. */

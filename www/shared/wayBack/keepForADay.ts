@@ -16,16 +16,17 @@ const PREFIX = 'kept '
 const KEY = `${PREFIX}${owner} ${location.href}`
 
 const DAY = 24 * 60 * 60 * 1000
+const isOver = ({ time }: Kept) => Date.now() - time > DAY
 
 const read = (key: string): Kept | undefined => JSON.parse(localStorage.getItem(key) ?? 'null') ?? undefined
 
-function forget(isOver: (kept: Kept) => boolean): void {
+function forget(which: (kept: Kept) => boolean): void {
   for (const key of Object.keys(localStorage)) {
     const kept = key.startsWith(PREFIX) && read(key)
-    if (kept && isOver(kept)) localStorage.removeItem(key)
+    if (kept && which(kept)) localStorage.removeItem(key)
   }
 }
-forget(({ time }) => Date.now() - time > DAY)
+forget(isOver)
 
 /** The visit whose form the user finds again. */
 export const keptVisit = () => read(KEY)?.drafts
@@ -47,4 +48,12 @@ export function keepForADay(drafts: string, name: string, values: object | undef
 
 export function forgetKept(drafts: string): void {
   forget((kept) => kept.drafts === drafts)
+}
+
+/** Two tabs can hold the same form, or a tab and the app. Calls back when the other one has sent it. */
+export function whenSentElsewhere(drafts: string, run: () => void): void {
+  addEventListener('storage', ({ key, oldValue, newValue }) => {
+    const kept: Kept | null = key === KEY && !newValue ? JSON.parse(oldValue ?? 'null') : null
+    if (kept?.drafts === drafts && !isOver(kept)) run()
+  })
 }
