@@ -344,12 +344,22 @@ test('a start from the icon never ends with a build that is old, broken or only 
   front.latency = 200
   await expectStart(await start(2), newerBuild)
 
+  // Each visit brings the new build on, however short it is.
+  front.latency = 50
+  const [, name] = /data-build="(\w+)/.exec(readFileSync(join(newerBuild, 'slip.html'), 'utf8')) ?? []
+  const visit = async () => {
+    const phone = await start()
+    await phone.waitForTimeout(1000)
+    return phone.evaluate(async () => (await navigator.serviceWorker.ready).active?.scriptURL)
+  }
+  await expect.poll(visit, { timeout: 30_000 }).toContain(name)
+
   front.latency = 0
   front.build = brokenBuild
+  await expectStart(await start(3), newerBuild)
+  await expectStart(await start(), newerBuild)
+  front.build = undefined
   await expectStart(await start(2), APP)
-  await expectStart(await start(), APP)
-  front.build = newerBuild
-  await expectStart(await start(2), newerBuild)
 })
 
 test.each<[what: string, headers: Front['headers'], standIn?: Front['standIn']]>([

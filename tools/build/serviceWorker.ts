@@ -44,7 +44,14 @@ export function serviceWorker(): Plugin {
       async handler() {
         if (!folder) return
         const { code } = await buildClassicScript(join(root, 'serviceWorker/keepApp.ts'), 'KeepApp')
-        const build = { start: app.launch_path, ...listFiles(folder) }
+        // The launch page asks for the worker of its own build.
+        const start = join(folder, app.launch_path)
+        const name = createHash('sha256')
+          .update(JSON.stringify(listFiles(folder)))
+          .digest('hex')
+          .slice(0, 8)
+        writeFileSync(start, readFileSync(start, 'utf8').replace('<body', `<body data-build="${name}"`))
+        const build = { name, start: app.launch_path, ...listFiles(folder) }
         // In braces, so that browsers refuse a script that was cut on its way.
         writeFileSync(join(folder, WORKER), `{const BUILD = ${JSON.stringify(build)};\n${code}}\n`)
       },
@@ -60,8 +67,7 @@ function listFiles(folder: string) {
     Object.fromEntries(
       files.filter((file) => kind.test(file)).map((file) => [file, digest(readFileSync(join(folder, file)))]),
     )
-  const kept = { pages: digestsOf(PAGES), viewer: digestsOf(VIEWER) }
-  return { name: digest(JSON.stringify(kept)), ...kept }
+  return { pages: digestsOf(PAGES), viewer: digestsOf(VIEWER) }
 }
 
 const digest = (content: string | Buffer) => `sha256-${createHash('sha256').update(content).digest('base64')}`

@@ -12,7 +12,7 @@ const WHOLE_PAGE = /\bapp\.webmanifest".*<\/html>\s*$/s
 /** Browsers take no other type for a script or a style. Some servers answer with a page where they have no file. */
 const PART = /^(text|application)\/(javascript|css)\b/
 
-interface File {
+interface Answer {
   content: Blob
   headers: Headers
   /** Where redirections have led. */
@@ -20,7 +20,7 @@ interface File {
 }
 
 /** All of a file, or nothing. */
-export async function fetchFile(address: string, options?: RequestInit): Promise<File> {
+export async function fetchFile(address: string, options?: RequestInit): Promise<Answer> {
   const end = new AbortController()
   let patience = 0
   const waitOn = () => {

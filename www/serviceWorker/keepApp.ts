@@ -9,7 +9,7 @@ import '../../viewer/shared/olderBrowsers'
  * start.
  */
 import { isNamedByContent, isOfBuild, PAGES, pathOf, VIEWER } from './build'
-import { find, forgiveFullPhone, keep } from './kept'
+import { find, forgiveFullPhone, keep, noteFormerBuilds } from './kept'
 import { answerPage, replace, welcome } from './pages'
 import { inTurn, pause } from './waiting'
 
@@ -25,7 +25,9 @@ const PATIENCE = {
 
 self.addEventListener('install', (event) => event.waitUntil(install()))
 
-self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
+self.addEventListener('activate', (event) =>
+  event.waitUntil(Promise.all([self.clients.claim(), noteFormerBuilds()])),
+)
 
 self.addEventListener('fetch', (event) => {
   const { request } = event

@@ -11,6 +11,9 @@ const passOf = (page: string) => `${page}?pass`
 /** Names the script of a page that didn't start. It gets another chance the next day: perhaps the phone was at fault. */
 const failedOf = (page: string) => `${page}?failed=${new Date().toDateString()}`
 
+/** Names the builds that were there before this one. */
+const FORMER = '?former'
+
 const openOwn = () => caches.open(OWN)
 
 /** Nothing but what was built is kept: no error page, no login page of a network, no file of another build. */
@@ -77,8 +80,19 @@ export async function forget(page: string): Promise<void> {
   await (await openOwn()).delete(page)
 }
 
-export async function forgetOthers(): Promise<void> {
-  await Promise.all((await otherBuilds()).map((name) => caches.delete(name)))
+/** What comes later belongs to a build that is still on its way. */
+export async function noteFormerBuilds(): Promise<void> {
+  const names = await otherBuilds()
+  // A full phone needs the room.
+  await (await openOwn()).put(FORMER, new Response(JSON.stringify(names))).catch(() => forgetBuilds(names))
+}
+
+export async function forgetFormerBuilds(): Promise<void> {
+  await forgetBuilds((await (await caches.match(FORMER, { cacheName: OWN }))?.json()) ?? [])
+}
+
+async function forgetBuilds(names: string[]): Promise<void> {
+  await Promise.all(names.map((name) => caches.delete(name)))
 }
 
 async function otherBuilds(): Promise<string[]> {

@@ -5,7 +5,7 @@ import {
   findFailure,
   findPage,
   forget,
-  forgetOthers,
+  forgetFormerBuilds,
   forgiveFullPhone,
   givePass,
   keep,
@@ -54,15 +54,11 @@ export async function welcome(page: WindowClient, script: string): Promise<void>
     }
   }
   if (path !== START) return
-  if (isOfBuild(script)) await forgetFormerBuilds()
+  // Another open page may still need files of a former build. This one has shown that it needs none.
+  const open = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  if (isOfBuild(script) && open.length === 1) await forgetFormerBuilds()
   // The browser may have thrown something away, or the phone has room again.
   await inTurn([...PAGES, ...VIEWER], keep)
-}
-
-/** This build works. Only an open page may still need another, or the server if it has a newer one that has failed. */
-async function forgetFormerBuilds(): Promise<void> {
-  const open = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
-  if (open.length === 1 && !(await findFailure(START))) await forgetOthers()
 }
 
 /** A page has failed to start. One that works takes its place, until the server has yet another. */

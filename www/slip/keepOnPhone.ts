@@ -5,13 +5,10 @@
 export function keepOnPhone(): void {
   const phone = navigator.serviceWorker
   if (import.meta.env.DEV || !phone) return
+  // Browsers look for another script at the same address only after a pause, and many visits are shorter.
+  const worker = `${import.meta.env.BASE_URL}serviceWorker.js?${document.body.dataset.build}`
   // What fails now is tried again at the next start.
-  const keep = () =>
-    phone
-      .register(`${import.meta.env.BASE_URL}serviceWorker.js`)
-      // By themselves browsers look for a newer one only after a pause, and many visits are shorter.
-      .then((worker) => worker.active && worker.update())
-      .catch(() => {})
+  const keep = () => phone.register(worker).catch(() => {})
   // On iPhones a page counts as loaded before its script has begun.
   if (document.readyState === 'complete') keep()
   else addEventListener('load', keep)
