@@ -45,17 +45,20 @@ export function tellDoubled(name: string | number | null | undefined): Promise<v
   return showAlert(`列表中有两条相同的“${name}”，可能因网络中断重复提交，请核实`)
 }
 
+/** For whoever has an answer of the server. */
+export function provenFrom(sent: Sent): number {
+  const silence = Date.now() - sent.time
+  sent.provenFrom ??= sent.time + Math.min(Math.max(2 * silence, SOONEST), LATEST)
+  return sent.provenFrom
+}
+
 /** Asks until it is certain whether the server has carried out the change, or that it won't tell. */
 export async function findOut(sent: Sent, look: Look): Promise<Finding> {
   for (;;) {
     const asked = Date.now()
     const finding = await look()
     if (finding === 'stored') return finding
-    if (finding === 'missing') {
-      const silence = Date.now() - sent.time
-      sent.provenFrom ??= sent.time + Math.min(Math.max(2 * silence, SOONEST), LATEST)
-      if (asked >= sent.provenFrom) return finding
-    }
+    if (finding === 'missing' && asked >= provenFrom(sent)) return finding
     if (finding === 'unclear') {
       sent.unclearFrom ??= asked
       if (asked >= sent.unclearFrom + PATIENCE) return finding
