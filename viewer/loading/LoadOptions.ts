@@ -15,7 +15,7 @@ export interface LoadOptions extends FileLoadOptions, Q2DLoadOptions {
   trustedUrl?: string
   /** Subtracted from all coordinates; several models share one. */
   globalOffset?: Vector3Record
-  /** Put before the transform of every fragment. */
+  /** Put before the transform of every fragment. Without one, a drawing beside a building is as large as what it shows. */
   placementTransform?: Matrix4
   bvhOptions?: BvhBuildOptions & BvhIteratorOptions
   /** Hears how much of a building's file has come, from 0 to 1, before anything of it can be shown. */

@@ -18,6 +18,7 @@ export class Taps {
   /** The touch at hand with all its fingers, while it may be a tap. */
   private touch: HammerInput | null = null
   private first: HammerInput | null = null
+  private isPressed = false
   private timer = 0
 
   constructor(
@@ -33,15 +34,23 @@ export class Taps {
       // The next touch decides.
       clearTimeout(this.timer)
       this.touch = input
+      this.isPressed = false
     }
-    const isOver = eventType === Hammer.INPUT_CANCEL || (maxPointers === 2 && deltaTime > PRESS_TIME)
+    const isLong = deltaTime > PRESS_TIME && (this.isPressed || maxPointers === 2)
+    const isOver = isLong || eventType === Hammer.INPUT_CANCEL
     if (isOver || !(distance <= SLIP[maxPointers]) || this.isGesture(input)) this.drop()
     if (this.touch && pointers.length === maxPointers) this.touch = input
     if (isFinal) this.end()
   }
 
+  /** A page that is busy may take a quick tap for a press at first. */
+  press(): void {
+    this.isPressed = true
+    this.settle()
+  }
+
   /** The touch has become something else. */
-  drop(): void {
+  private drop(): void {
     this.touch = null
     this.settle()
   }

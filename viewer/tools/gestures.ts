@@ -77,7 +77,7 @@ export function watchTouches(element: HTMLElement, hand: (event: GestureEvent) =
   })
   manager.on('press', (input) => {
     pressed = true
-    taps.drop()
+    taps.press()
     hand(gestureOf('press', input))
   })
 
@@ -155,7 +155,7 @@ export function watchTaps(element: HTMLElement, hand: (event: GestureEvent) => v
   })
   manager.on('press', (input) => {
     pressed = true
-    taps.drop()
+    taps.press()
     hand(gestureOf('press', input))
   })
 }

@@ -97,6 +97,14 @@ test.each([
 
 test('a tap counts by the time of the finger, however late the page hears of it', async () => {
   await touch('100,300')
+  await new Promise((done) => setTimeout(done, 600))
+  // It was up before, and already looks like a press.
+  vi.spyOn(Date, 'now').mockReturnValue(0)
+  await touch(`up | ${TAP_SETTLED}`)
+  vi.mocked(Date.now).mockRestore()
+  expect(recorder.events.map(({ type }) => type)).toEqual(['press', 'pressup', 'singletap'])
+  recorder.events.length = 0
+  await touch('100,300')
   const lifted = touch('up')
   const until = performance.now() + 400
   while (performance.now() < until);

@@ -98,6 +98,7 @@ test.each([
   ['on an axis, the end of a dash', [20.5, 1], 1],
   ['on an axis, its own end', [-0.5, 1], 0],
   ['on an axis, the corner of a wall beside it', [50, 1], 1],
+  ['on an axis, the corner of a column that it passes', [58, 0], 1],
   ['between an axis and a corner', [50, 6], 0],
   ['along a wall, near its corner', [57, 10.5], 0],
   ['along a wall, away from its corner', [66, 10.5], 1],
@@ -113,6 +114,8 @@ test.each([
   }
   line([52, 10], [90, 10], 2)
   line([52, 10], [52, 60], 2)
+  line([64, 3], [70, 3], 5)
+  line([64, 3], [64, 8], 5)
   line([-50, 40], [10, 40], 3)
   line([25, 40], [45, 40], 4)
   const drawn = modelOf(sheet)

@@ -11,7 +11,7 @@ import {
   type SheetShape,
   shapesNear,
 } from '../../scene/sheetShapes'
-import { LETTER_BORDER } from '../../shared/vertexLayout2D'
+import { AREA_BORDER, LETTER_BORDER } from '../../shared/vertexLayout2D'
 import type { Snap } from './BuildingSnaps'
 import { SNAP_CIRCULARARC, SNAP_EDGE, SNAP_VERTEX } from './snaps'
 
@@ -73,7 +73,7 @@ export function snapInDrawing(
 
   const corner = nearestCorner(strokes.flatMap(endsOf), pointer, reach, isSeen, goesOn)
   const hit = nearestStroke(strokes, pointer, ON_LINE * reach, (place, stroke) => {
-    return isSeen(place, stroke) && !isHatch(stroke, strokes, reach)
+    return isSeen(place, stroke) && isLine(stroke) && !isHatch(stroke, strokes, reach)
   })
   if (corner && !(hit && isMeant(hit, corner, pointer, reach))) {
     return { model, at, viewport: corner.stroke.viewport, kind: SNAP_VERTEX, geometry: toWorld(corner.at) }
@@ -96,6 +96,11 @@ function isStroke(shape: SheetShape): shape is Stroke {
     shape.kind === 'arc' ||
     (shape.halfWidth !== LETTER_BORDER / 2 && distanceBetween(shape.from, shape.to) > 0)
   )
+}
+
+/** And not only the border of an area. */
+function isLine(stroke: Stroke): boolean {
+  return stroke.kind === 'arc' || stroke.halfWidth !== AREA_BORDER / 2
 }
 
 function endsOf(stroke: Stroke): End[] {
@@ -148,7 +153,7 @@ function isBehindGap(other: End, { at, way: [x, y], stroke }: End, reach: number
 /** Whoever is on a line means that, unless he may have missed a corner along the very line. */
 function isMeant(hit: Stroke, { at }: End, pointer: Flat, reach: number): boolean {
   const foot = nearestOn(hit, at)
-  const isOnLine = foot !== null && distanceBetween(foot, at) < (BESIDE / 2) * reach
+  const isOnLine = foot !== null && distanceBetween(foot, at) < SAME * reach
   return distanceBetween(at, pointer) > (isOnLine ? BESIDE : ON_LINE) * reach
 }
 
