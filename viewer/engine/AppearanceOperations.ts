@@ -305,8 +305,10 @@ export abstract class AppearanceOperations extends PickingOperations {
 /** Of a solid one then sees two faces, which are as strong together as one alone. Both materials have the same colours. */
 function withBothSides(material: PhongMaterial): PhongMaterial {
   const { color, emissive, specular } = material
-  const opacity = 1 - Math.sqrt(1 - material.opacity)
   const sides = { side: DoubleSide, forceSinglePass: true }
-  material.twoSided = Object.assign(material.clone(), { color, emissive, specular, opacity, ...sides })
+  const twin = Object.assign(material.clone(), { color, emissive, specular, ...sides })
+  // Host pages may change it at any time.
+  Object.defineProperty(twin, 'opacity', { get: () => 1 - Math.sqrt(1 - material.opacity) })
+  material.twoSided = twin
   return material
 }

@@ -79,26 +79,29 @@ function places() {
   })
 }
 
-async function colors(): Promise<number[][]> {
+/** The red of each pixel, from the bottom row up. */
+async function picture(): Promise<Uint8Array> {
   const { viewer } = opened
   await settled(viewer)
   viewer.impl.renderer().presentBuffer()
   const { context: gl } = viewer.impl.glrenderer()
-  return places().map(({ x, y }) => {
-    const pixel = new Uint8Array(4)
-    gl.readPixels(x, gl.drawingBufferHeight - y, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
-    return [...pixel]
-  })
+  const { drawingBufferWidth: width, drawingBufferHeight: height } = gl
+  const pixels = new Uint8Array(4 * width * height)
+  gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
+  return pixels.filter((_, i) => i % 4 === 0)
 }
+
+const isOther = (one: number, other: number) => Math.abs(one - other) > 5
 
 test('of four things with the same number, only the one that is meant is marked', async () => {
   const { viewer } = opened
   const { impl } = viewer
-  const plain = await colors()
-  let now = plain
+  const { drawingBufferWidth: width, drawingBufferHeight: height } = impl.glrenderer().context
+  const pixels = places().map(({ x, y }) => (height - Math.round(y)) * width + Math.round(x))
+  const plain = await picture()
   const marked = async () => {
-    now = await colors()
-    return things.filter((_, i) => now[i].some((channel, at) => Math.abs(channel - plain[i][at]) > 5))
+    const now = await picture()
+    return things.filter((_, i) => isOther(now[pixels[i]], plain[pixels[i]]))
   }
   const { uniforms } = impl.renderer().getBlendPass()
   for (const [i, { x, y }] of places().entries()) {
@@ -108,23 +111,43 @@ test('of four things with the same number, only the one that is meant is marked'
   }
   impl.rolloverObjectNode(-1)
 
-  const looks: number[][] = []
   for (const [i, { dbId, row }] of things.entries()) {
     viewer.select(dbId, impl.modelQueue().getModels()[row])
     expect(await marked()).toEqual([things[i]])
-    looks.push(now[i])
     viewer.clearSelection()
   }
-  // The solid that is inside out looks like the other.
-  for (const i of [0, 2])
-    for (const at of [0, 1, 2]) expect(Math.abs(looks[i][at] - looks[i + 1][at])).toBeLessThan(8)
-
   // Pages know the objects of the main model.
   const onPage = places().map(({ x, y }) => {
     const point = impl.clientToViewport(x, y)
     return impl.renderer().idAtPixel(point.x, point.y)
   })
   expect(onPage).toEqual([2, 3, 0, 0, 0, 0, 0, 0])
+})
+
+test('a solid that is inside out is marked all over, like any other', async () => {
+  const { viewer } = opened
+  viewer.navigation.setView(new Vector3(0, -15, 12), new Vector3())
+  const { drawingBufferWidth: width } = viewer.impl.glrenderer().context
+  const hideAll = () => {
+    viewer.setGhosting(false)
+    viewer.hide(OBJECTS)
+  }
+  const ways: [() => void, () => void][] = [
+    [() => viewer.clearSelection(), () => viewer.select(OBJECTS)],
+    [() => viewer.clearSelection(), () => viewer.select(1)],
+    [hideAll, () => viewer.setGhosting(true)],
+  ]
+  for (const [prepare, mark] of ways) {
+    prepare()
+    const plain = await picture()
+    mark()
+    const now = await picture()
+    // The other one stands on the left, and is its mirror image.
+    const marked = [...now.keys()].filter((i) => isOther(now[i], plain[i]))
+    const alike = marked.filter((i) => !isOther(now[i], now[i - 2 * (i % width) + width - 1]))
+    expect(marked.length).toBeGreaterThan(10_000)
+    expect(alike.length / marked.length).toBeGreaterThan(0.96)
+  }
 })
 
 test('whoever isolates an object sees it alone, by its row as by the menu', async () => {
