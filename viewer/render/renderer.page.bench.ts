@@ -62,11 +62,14 @@ function queueOf(places: three.Matrix4[]): RenderScene {
 }
 
 /** One picture of a building that is turned. */
-function draw(queue: RenderScene): void {
+function draw(queue: RenderScene, override: PhongMaterial | null = null): void {
   turn()
   renderer.clearTarget(target)
   queue.reset(camera)
-  queue.renderSome((batch) => renderer.render(batch, camera, target), Infinity)
+  queue.renderSome((batch) => {
+    batch.overrideMaterial = override
+    renderer.render(batch, camera, target)
+  }, Infinity)
 }
 
 let angle = 0
@@ -181,6 +184,19 @@ test('a picture of 50,000 parts beside the library’s', () => {
     console.log(`page's own work: ${ours.toFixed(2)} ms, theirs ${library.toFixed(2)} ms`)
     figure("page's own work, ours ÷ theirs", ours / library, 0.1)
   })
+})
+
+test('everything selected', () => {
+  const twoSided = new PhongMaterial({ side: three.DoubleSide, takesLighting: true })
+  const selected = new PhongMaterial({ twoSided, takesLighting: true })
+  const [plain, marked] = times(
+    [null, selected].map((override) => () => {
+      draw(queue, override)
+      waitFor(gl)
+    }),
+    5,
+  )
+  figure('time for a picture with everything selected ÷ without', marked / plain, 1.1)
 })
 
 test('six times the parts', () => {

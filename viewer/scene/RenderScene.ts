@@ -43,6 +43,8 @@ export class RenderScene {
     if (index < 0) return false
     this.models.splice(index, 1)
     this.candidates.splice(index, 1)
+    this.batches = []
+    this.batchLists = []
     return true
   }
 
