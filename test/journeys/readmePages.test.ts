@@ -6,6 +6,7 @@ import { type Browser, chromium, type Page } from 'playwright'
 import ts from 'typescript'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
+import type { Viewer3D } from '../../viewer/host/kelvoran-viewer.mjs'
 
 /** The pages that the README tells other people to write, just as it writes them. */
 const readme = readFileSync('README.md', 'utf8')
@@ -13,6 +14,7 @@ const blocks = (language: string) =>
   Array.from(readme.matchAll(new RegExp(`^\`\`\`${language}\\n(.*?)^\`\`\``, 'gms')), ([, code]) => code)
 const [classicPage] = blocks('html')
 const [moduleCode] = blocks('ts')
+const [policy] = /img-src [^`]*/.exec(readme) ?? []
 
 /** What the README leaves to the reader's own page. */
 const MODULE_PAGE = `<!doctype html><link rel="stylesheet" href="viewer/kelvoran-viewer.css">
@@ -24,7 +26,22 @@ Initializer({ env: 'Local' }, () => {
   if (viewer.start() === 0) viewer.loadModel('house.vkt')
 })`
 
+const TWO_VIEWERS = `<!doctype html><link rel="stylesheet" href="viewer/kelvoran-viewer.css">
+<style>header, label, .menuItem { color: #fff; background: #000 } .fps { color: #f00 }</style><p class="fps">Two</p>
+<div style="display: flex"><div id="left" style="width: 300px; height: 300px"></div>
+<div id="right" style="width: 300px"></div></div><script src="viewer/kelvoran-viewer.js"></script><script>
+  const { GuiViewer3D, Initializer } = Kelvoran.Viewing
+  const viewers = ['left', 'right'].map((id) => new GuiViewer3D(id))
+  Initializer({ env: 'Local' }, () => {
+    for (const viewer of viewers) if (viewer.start() === 0) viewer.loadModel('house.vkt')
+  })
+</script>`
+
 const FOLDERS = { '/viewer/': 'dist/viewer/', '/house': 'data/models/house' }
+const TOKEN = 'Bearer secret'
+/** Paths that were asked for with the token. */
+const withToken = new Set<string>()
+
 const TYPES: Record<string, string> = {
   '.js': 'text/javascript',
   '.mjs': 'text/javascript',
@@ -37,11 +54,19 @@ let browser: Browser
 let script = ''
 
 beforeAll(async () => {
-  server = createServer(({ url = '' }, response) => {
-    const [path] = url.split('?')
+  server = createServer(({ url = '', method, headers }, response) => {
+    const [path] = url.replace(PRIVATE, '/').split('?')
+    response.setHeader('access-control-allow-origin', '*')
+    response.setHeader('access-control-allow-headers', 'authorization')
+    if (headers.authorization) withToken.add(url)
+    if (method === 'OPTIONS' || (url.startsWith(PRIVATE) && headers.authorization !== TOKEN)) {
+      response.writeHead(method === 'OPTIONS' ? 204 : 401).end()
+      return
+    }
     const type = TYPES[extname(path)] ?? 'text/html'
     response.setHeader('content-type', type)
-    const own = { '/classic': classicPage, '/module': MODULE_PAGE, '/page.js': script }[path]
+    const own = pages()[path]
+    if (path === '/elsewhere') response.setHeader('content-security-policy', strictPolicy())
     const [start, folder] = Object.entries(FOLDERS).find(([start]) => path.startsWith(start)) ?? []
     if (own) response.end(own)
     else if (start && folder) response.end(readFileSync(path.replace(start, folder)))
@@ -55,6 +80,24 @@ afterAll(async () => {
   await browser.close()
   server.close()
 })
+
+/** Another server, as browsers see it. */
+const elsewhere = () => `http://localhost:${(server.address() as AddressInfo).port}`
+const PRIVATE = '/private/'
+
+const pages = (): Record<string, string> => ({
+  '/classic': classicPage,
+  '/module': MODULE_PAGE,
+  '/page.js': script,
+  '/two': TWO_VIEWERS,
+  '/elsewhere': classicPage.replaceAll('"viewer/', `"${elsewhere()}/viewer/`),
+  '/token': classicPage
+    .replace("env: 'Local'", "env: 'Production', accessToken: 'secret'")
+    .replace('house.vkt', `${elsewhere()}${PRIVATE}house.vkt`),
+})
+
+const strictPolicy = () =>
+  `default-src 'self' ${elsewhere()} 'unsafe-inline'; require-trusted-types-for 'script'; ${policy?.replace('data:', `data: ${elsewhere()}`)}`
 
 async function open(path: string): Promise<{ page: Page; errors: string[] }> {
   const page = await browser.newPage({ viewport: { width: 1000, height: 650 } })
@@ -74,6 +117,56 @@ async function showsHouse(page: Page): Promise<void> {
 test('the page with a script tag shows a building with its interface', async () => {
   const { page, errors } = await open('classic')
   await showsHouse(page)
+  expect(errors).toEqual([])
+})
+
+test('a strict page shows a building with a viewer from another server', async () => {
+  const { page, errors } = await open('elsewhere')
+  await showsHouse(page)
+  expect(errors).toEqual([])
+})
+
+test('all of a model that wants a token comes with it, and nobody else gets the token', async () => {
+  const { page, errors } = await open('token')
+  await showsHouse(page)
+  expect(errors).toEqual([])
+  const asked = [...withToken]
+  expect(asked.filter((url) => !url.startsWith(PRIVATE))).toEqual([])
+  for (const part of [/house\.vkt/, /\.pf/, /\.json/, /\.(png|jpg|dds)/])
+    expect(asked.some((url) => part.test(url))).toBe(true)
+})
+
+test('of two viewers the one in use gets the keys, and neither its styles nor the page’s reach the other', async () => {
+  const { page, errors } = await open('two')
+  const eye = (place: string) =>
+    page.evaluate((at) => {
+      const canvas = document.querySelector<HTMLCanvasElement & { viewer: Viewer3D }>(`#${at} canvas`)
+      const { x, y, z } = canvas?.viewer.getCamera().position ?? { x: 0, y: 0, z: 0 }
+      return [x, y, z].map((number) => number.toFixed(1)).join()
+    }, place)
+  await page.locator('#right #toolbar-modelStructureTool').click()
+  const row = page.locator('#right label').filter({ hasText: '屋顶' }).first()
+  await row.waitFor()
+  const [own, label] = [page.locator('p.fps'), row].map((place) =>
+    place.evaluate((element) => [getComputedStyle(element).color, getComputedStyle(element).position]),
+  )
+  expect([await own, await label]).toEqual([
+    ['rgb(255, 0, 0)', 'static'],
+    ['rgb(28, 43, 45)', 'static'],
+  ])
+  await page.locator('#right #toolbar-modelStructureTool').click()
+  const [left, home] = [await eye('left'), await eye('right')]
+  await page.mouse.move(450, 200)
+  const goAwayAndHome = async () => {
+    await page.mouse.wheel(0, -300)
+    await expect.poll(() => eye('right')).not.toBe(home)
+    await page.keyboard.press('h')
+    await expect.poll(() => eye('right')).toBe(home)
+  }
+  await goAwayAndHome()
+  expect(await eye('left')).toBe(left)
+  await page.evaluate('viewers[0].finish()')
+  await goAwayAndHome()
   expect(errors).toEqual([])
 })
 

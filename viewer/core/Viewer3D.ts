@@ -33,7 +33,13 @@ import { type ModelLoadOptions, ModelOpener } from './ModelOpener'
 import { NavigationTools } from './NavigationTools'
 import { Preferences } from './Preferences'
 import { refuseDrawing } from './refuseDrawing'
-import { type ContextMenu, type LiveReviewClient, upperFloors } from './upperFloors'
+import {
+  type ContextMenu,
+  type LiveReviewClient,
+  type MenuItem,
+  type MenuStatus,
+  upperFloors,
+} from './upperFloors'
 import { kDefaultCanvasConfig, type ViewerConfig } from './ViewerConfig'
 import { ViewerState } from './ViewerState'
 import { ViewOperations } from './ViewOperations'
@@ -44,7 +50,7 @@ import './viewer.css'
 
 const PREFERENCES = 'Kelvoran.Viewing.Private.GuiViewer3D.SavedSettings.'
 
-export type ContextMenuCallback = (menu: unknown[], status: unknown) => void
+export type ContextMenuCallback = (menu: MenuItem[], status: MenuStatus) => void
 
 /**
  * The public viewer: a host page makes one in an element of its own, starts it and loads a model. Whatever the page
@@ -479,7 +485,7 @@ export class Viewer3D extends ViewOperations {
   }
 
   /** Each may change the items before the menu shows. */
-  runContextMenuCallbacks(menu: unknown[], status: unknown): void {
+  runContextMenuCallbacks(menu: MenuItem[], status: MenuStatus): void {
     for (const callback of this.contextMenuCallbacks.values()) callPage(() => callback(menu, status))
   }
 

@@ -8,6 +8,22 @@ export interface ContextMenu {
   hide(): boolean
 }
 
+export interface MenuItem {
+  /** A locale key. */
+  title: string
+  /** An action, or the items of a sub-menu. */
+  target: (() => void) | MenuItem[]
+}
+
+/** What a menu about objects depends on, whichever models they belong to. Callbacks of the viewer may change it. */
+export interface MenuStatus {
+  numSelected: number
+  hasSelected: boolean
+  /** Among the selected objects. */
+  hasVisible: boolean
+  hasHidden: boolean
+}
+
 export interface LiveReviewClient {
   joinLiveReviewSession(sessionId: string): void
   leaveLiveReviewSession(): void

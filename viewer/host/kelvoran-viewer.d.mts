@@ -6,13 +6,13 @@
 export function Initializer(options?: InitializerOptions, callback?: () => void): void
 
 export interface InitializerOptions {
-  /** "Local" for models of one's own. Without it the page's address decides. */
+  /** "Local" for models that need no token. Without it the page's address decides. */
   env?: string
   /** A language tag; the browser's when absent. */
   language?: string
-  /** A token that is never renewed. */
+  /** For servers that ask for one, and never renewed. The environment "Local" uses none. */
   accessToken?: string
-  /** Calls back with a token and the seconds until it expires. */
+  /** Calls back with a token and the seconds until it expires. Then it is asked again. */
   getAccessToken?(done: (token: string, expireSeconds: number) => void): unknown
   shouldInitializeAuth?: boolean
   /** Gets every entry of the usage log. */
@@ -48,12 +48,29 @@ export interface Plane extends Point {
   w: number
 }
 
-export interface Color {
-  /** 0 to 1. */
-  r: number
-  g: number
-  b: number
+/** Channels from 0 to 1, or a colour as style sheets write it. */
+export type Color = { r: number; g: number; b: number } | string
+
+/** What a click does on an object and beside it: "selectOnly", "selectToggle", "deselectAll", "isolate", "showAll", "hide" and others. */
+export interface ClickActions {
+  onObject?: string[]
+  offObject?: string[]
 }
+
+export interface CanvasConfig {
+  click?: ClickActions
+  clickAlt?: ClickActions
+  clickCtrl?: ClickActions
+  clickShift?: ClickActions
+  disableSpinner?: boolean
+  disableMouseWheel?: boolean
+  disableTwoFingerSwipe?: boolean
+}
+
+/** Which object a tap selects: the one that was hit, the topmost above it, or the nearest that is made of several. */
+export const SelectionMode: { readonly LEAF_OBJECT: 0; readonly FIRST_OBJECT: 1; readonly LAST_OBJECT: 2 }
+/** In its place, over the whole page, over the whole screen. */
+export const ScreenMode: { readonly kNormal: 0; readonly kFullBrowser: 1; readonly kFullScreen: 2 }
 
 export interface ViewerConfig {
   /** Ids of extensions that are loaded at the start. They get the whole record, and may read more of it. */
@@ -63,6 +80,8 @@ export interface ViewerConfig {
   /** Title of the model browser. */
   defaultModelStructureTitle?: string
   disabledExtensions?: { measure?: boolean; section?: boolean }
+  canvasConfig?: CanvasConfig
+  /** After a tap with a finger only. The event "selection" tells of every change. */
   onTriggerSelectionChangedCallback?(dbIds: number[] | null): void
   [ofExtensions: string]: unknown
 }
@@ -102,13 +121,31 @@ export interface ObjectTree {
   enumNodeChildren(dbId: number, callback: (dbId: number) => void, recursive?: boolean): void
 }
 
+/** A layer of a drawing, or a group of them. */
+export interface Layer {
+  id: number | string
+  name: string
+  isLayer: boolean
+  children?: Layer[]
+}
+
 export interface Model {
   is2d(): boolean
+  /** Of a drawing. */
+  getLayersRoot(): Layer | null
   getObjectTree(onSuccess?: (tree: ObjectTree) => void, onError?: (error?: unknown) => void): void
 }
 
 /** A saved view, ready for JSON. */
 export type ViewerStateRecord = Record<string, unknown>
+/** True keeps a part of it, and what isn't named is left out: `{ viewport: true, objectSet: true }`. */
+export type StateFilter = boolean | { [part: string]: StateFilter }
+
+/** An entry of the context menu: what it does, or the entries that it opens. */
+export interface MenuItem {
+  title: string
+  target: (() => void) | MenuItem[]
+}
 
 /** The events that most pages need. Each listener gets the fields that are named here. */
 export interface ViewerEvents {
@@ -122,6 +159,12 @@ export interface ViewerEvents {
   /** While exactly one model is loaded. */
   selection: { dbIdArray: number[]; model: Model }
   aggregateSelection: { selections: { dbIdArray: number[]; model: Model }[] }
+  /** Without any, isolating has ended. */
+  isolate: { nodeIdArray: number[]; model: Model }
+  hide: { nodeIdArray: number[]; model: Model }
+  show: { nodeIdArray: number[]; model: Model }
+  // biome-ignore lint/complexity/noBannedTypes: it carries nothing
+  layerVisibility: {}
   /** In per cent. */
   progress: { percent: number }
   // biome-ignore lint/complexity/noBannedTypes: it carries nothing
@@ -195,7 +238,20 @@ export class Viewer3D {
     attributeNames?: string[],
   ): void
 
+  /** Properties by name, with all their values. */
+  getAttributeToIdMap(
+    onSuccess?: (
+      attributes: Map<
+        string,
+        { values: { value: string | number | boolean | null; id: number }[]; units: string | null }
+      >,
+    ) => void,
+    onError?: (error?: unknown, message?: string) => void,
+  ): void
+
   select(dbIds?: ObjectIds | null): void
+  /** A value of `SelectionMode`. */
+  setSelectionMode(mode: 0 | 1 | 2): void
   toggleSelect(dbId: ObjectId): void
   clearSelection(): void
   getSelection(): number[]
@@ -212,8 +268,15 @@ export class Viewer3D {
   explode(scale: number): void
   getExplodeScale(): number
   /** Without planes the model is whole again. */
-  setCutPlanes(planes?: Plane[] | null): void
+  setCutPlanes(planes?: readonly (Plane | readonly number[])[] | null): void
   getCutPlanes(): Plane[]
+
+  /** Of a drawing. Without layers, all of them; `isolate` shows these alone. */
+  setLayerVisible(layers?: Layer | Layer[] | null, visible?: boolean, isolate?: boolean): void
+  isLayerVisible(layer: Layer): boolean
+  /** Sets of layers that the drawing names. */
+  getLayerStates(): { name: string; description?: string; active: boolean }[] | null
+  activateLayerState(name: string): void
 
   /** These objects; with `true` what is selected; without anything all that is visible. */
   fitToView(dbIds?: ObjectIds | true | null): void
@@ -227,6 +290,10 @@ export class Viewer3D {
   getFOV(): number
   setFOV(degrees: number): void
   setNavigationLock(locked: boolean): void
+  /** What users may still do while it is locked. */
+  setNavigationLockSettings(
+    allowed: Partial<Record<'orbit' | 'pan' | 'zoom' | 'roll' | 'fov' | 'gotoview' | 'walk', boolean>>,
+  ): void
   /** "orbit", "pan", "dolly", "firstperson" and others. Without a name, the default one. */
   setActiveNavigationTool(name?: string): boolean
   getActiveNavigationTool(): string
@@ -235,15 +302,33 @@ export class Viewer3D {
   /** What lies under a place of the canvas. */
   clientToWorld(x: number, y: number): { point: Point; dbId?: number; model?: Model } | null
 
-  /** With both sizes the picture's address goes to the callback, else it is answered at once. */
+  /**
+   * With both sizes the picture's address goes to the callback, else it is answered at once. It shows what the canvas
+   * shows, enlarged where need be. `URL.revokeObjectURL` gives its memory back.
+   */
   getScreenShot(width?: number, height?: number, callback?: (url: string) => void): string | undefined
-  getState(): ViewerStateRecord
-  restoreState(state: ViewerStateRecord): boolean
+  /** The same as a data URL. */
+  getScreenShotBuffer(width?: number, height?: number, callback?: (url: string) => void): string | undefined
+  getState(filter?: StateFilter): ViewerStateRecord
+  /**
+   * From the record, or its JSON. `immediate` puts the camera there without a flight. False when there is no model, or
+   * while the camera is on its way to another view: then ask again.
+   */
+  restoreState(state: ViewerStateRecord | string, filter?: StateFilter, immediate?: boolean): boolean
+  /** Changes the entries of the context menu each time before it opens. */
+  registerContextMenuCallback(
+    id: string,
+    callback: (menu: MenuItem[], status: { hasSelected: boolean; numSelected: number }) => void,
+  ): void
+  unregisterContextMenuCallback(id: string): boolean
+  /** A value of `ScreenMode`. */
+  setScreenMode(mode: 0 | 1 | 2): boolean
+  getScreenMode(): 0 | 1 | 2
   /** Plays, pauses and resumes. The callback gets the percentage in every frame. */
   playAnimation(callback?: (percent: number) => void): void
 
   /** Top and bottom, 0 to 255 each. */
-  setBackgroundColor(r: number, g: number, b: number, r2: number, g2: number, b2: number): void
+  setBackgroundColor(r: number, g: number, b: number, r2?: number, g2?: number, b2?: number): void
   setSelectionColor(color: Color): void
   /** The number of a preset. */
   setLightPreset(index: number): void
@@ -318,7 +403,7 @@ export function addToolPanel(viewer: Viewer3D, panel: DockingPanel, button?: Too
 /** A box over the viewer that starts hidden. */
 export interface DockingPanel {
   readonly container: HTMLElement
-  /** An area that scrolls. */
+  /** An area that scrolls, with the margins of the title. */
   createScrollContainer(): HTMLElement
   setVisible(show: boolean): void
   isVisible(): boolean

@@ -1,16 +1,7 @@
-import type { ContextMenu as ViewerContextMenu } from '../../core/upperFloors'
+import type { MenuItem, MenuStatus, ContextMenu as ViewerContextMenu } from '../../core/upperFloors'
 import type { Viewer3D } from '../../core/Viewer3D'
 import type { GestureEvent } from '../../tools/gestures'
-import { ContextMenu, type MenuItem } from '../widgets/ContextMenu'
-
-/** What a menu about objects depends on, whichever models they belong to. Callbacks of the viewer may change it. */
-export interface MenuStatus {
-  numSelected: number
-  hasSelected: boolean
-  /** Among the selected objects. */
-  hasVisible: boolean
-  hasHidden: boolean
-}
+import { ContextMenu } from '../widgets/ContextMenu'
 
 /** A menu about the selected objects. Derived classes say what is in it. */
 export class ObjectContextMenu implements ViewerContextMenu {

@@ -1,8 +1,8 @@
 import { count } from '../../core/ObjectOperations'
+import type { MenuItem, MenuStatus } from '../../core/upperFloors'
 import type { RenderModel } from '../../scene/RenderModel'
 import type { GestureEvent } from '../../tools/gestures'
-import type { MenuItem } from '../widgets/ContextMenu'
-import { type MenuStatus, ObjectContextMenu } from './ObjectContextMenu'
+import { ObjectContextMenu } from './ObjectContextMenu'
 
 /** The viewer's own menu. An object of a building that it is opened on becomes selected. */
 export class ViewerObjectContextMenu extends ObjectContextMenu {

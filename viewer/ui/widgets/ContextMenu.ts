@@ -1,15 +1,9 @@
+import type { MenuItem } from '../../core/upperFloors'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { element } from '../../foundation/dom'
 import type { GestureEvent } from '../../tools/gestures'
 import '../theme.css'
 import './contextMenu.css'
-
-export interface MenuItem {
-  /** A locale key. */
-  title: string
-  /** An action, or the items of a sub-menu. */
-  target: (() => void) | MenuItem[]
-}
 
 /** A small list of commands over the viewer. A press beside it closes it. */
 export class ContextMenu {
