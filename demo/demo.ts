@@ -8,26 +8,25 @@ interface Sample {
   extensions?: string[]
 }
 
-const samples: Sample[] = await (await fetch('/models/samples.json')).json()
 const strip = document.querySelector('#samples') as HTMLElement
 const viewer = new GuiViewer3D(document.querySelector('#building') as HTMLElement)
 let hasOpened = false
 
-for (const sample of samples) {
-  const button = document.createElement('button')
-  button.textContent = sample.name
-  button.onclick = () => open(sample)
-  strip.append(button)
-}
-
 // Where the viewer's own files lie.
 runtime.JOV_RESOURCE_ROOT = `${location.origin}/`
-Initializer({ env: 'Local' }, () => {
+Initializer({ env: 'Local' }, async () => {
   const failure = viewer.start()
   if (failure) {
     strip.remove()
     ErrorHandler.reportError(viewer.container, failure)
     return
+  }
+  const samples: Sample[] = await (await fetch('/models/samples.json')).json()
+  for (const sample of samples) {
+    const button = document.createElement('button')
+    button.textContent = sample.name
+    button.onclick = () => open(sample)
+    strip.append(button)
   }
   const wanted = new URLSearchParams(location.search).get('sample')
   open(samples.find(({ id }) => id === wanted) ?? (samples[0] as Sample))

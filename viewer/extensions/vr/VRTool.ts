@@ -1,5 +1,6 @@
 import { Belongings } from '../../core/Belongings'
 import type { Viewer3D } from '../../core/Viewer3D'
+import { hasFullscreen } from '../../foundation/fullscreen'
 import { translate } from '../../foundation/i18n'
 import { Vector3 } from '../../foundation/three'
 import type { UnifiedCamera } from '../../navigation/UnifiedCamera'
@@ -211,7 +212,8 @@ export class VRTool extends ToolInterface {
   }
 
   override handleSingleTap({ pointers }: ToolGestureEvent): boolean {
-    if (!this.phone.look) return false
+    // Without full screen, nothing else than a tap can end it on a phone.
+    if (!this.phone.look && hasFullscreen()) return false
     const { signal } = this.own
     const leave = () => {
       if (!signal.aborted) this.viewer.setActiveNavigationTool()

@@ -1,6 +1,7 @@
 import type { Viewer3D } from '../../core/Viewer3D'
 import {
   exitFullscreen,
+  hasFullscreen,
   inFullscreen,
   launchFullscreen,
   onFullscreenChange,
@@ -44,13 +45,14 @@ export function enterStereo(
   context.saveCameraState(viewer.getCamera())
   engine.setUserRenderContext(context)
   container.classList.add(STEREO)
-  viewer.resize()
+  container.classList.toggle(OVER_PAGE, !hasFullscreen())
 
   const listening = new AbortController()
   const followScreen = () => {
-    container.classList.toggle(ALONE, inFullscreen())
+    container.classList.toggle(ALONE, !hasFullscreen() || inFullscreen())
     viewer.resize()
   }
+  followScreen()
   onFullscreenChange(followScreen, listening.signal)
 
   const view: StereoView = {
@@ -62,7 +64,7 @@ export function enterStereo(
       if (views.get(viewer) !== view) return
       views.delete(viewer)
       listening.abort()
-      container.classList.remove(STEREO, ALONE)
+      container.classList.remove(STEREO, ALONE, OVER_PAGE)
       context.revertCameraChanges()
       engine.setUserRenderContext()
       viewer.setScreenMode(ScreenMode.kNormal)
@@ -86,6 +88,8 @@ export function enterStereo(
 /** On the container: there are two pictures, and nothing but them and messages may be seen. */
 const STEREO = 'kelv-stereo'
 const ALONE = 'kelv-stereo-alone'
+/** On iPhones, which have no full screen. */
+const OVER_PAGE = 'kelv-stereo-over-page'
 
 /** A phone whose rotation is off would show two upright strips. */
 async function showAcross(followScreen: () => void): Promise<void> {

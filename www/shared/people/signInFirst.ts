@@ -1,4 +1,4 @@
-import { owner } from '../wayBack/pageHistory'
+import { owner, replacePage } from '../wayBack/pageHistory'
 import { pageAddress, reloadPage } from '../wayBack/pages'
 import { myMessage, stored, wasSignedOut } from './session'
 
@@ -19,7 +19,7 @@ export function signInFirst(needs: Needs): boolean {
       : undefined
   if (missing) {
     sessionStorage.setItem(WANTED, location.href)
-    location.replace(pageAddress(missing))
+    replacePage(pageAddress(missing))
     return true
   }
   // In another tab, or because the browser has emptied its storage.

@@ -1,5 +1,6 @@
 import { version } from '../../manifest.json'
 import { showAlert } from '../dialogs/dialogs'
+import { replacePage } from '../wayBack/pageHistory'
 import { goBack, launchPage, openPage } from '../wayBack/pages'
 import { compress } from './compress'
 import { deviceId } from './deviceId'
@@ -31,7 +32,7 @@ export function browserRuntime(): Runtime {
     exit: () => {
       // A browser closes only windows that a script opened, and says nothing when it refuses.
       window.close()
-      location.replace(launchPage.home)
+      replacePage(launchPage.home)
     },
     get,
     upload,

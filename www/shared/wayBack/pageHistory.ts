@@ -13,6 +13,8 @@ interface Entry {
   owner?: string
   /** The same in all entries of one visit to a page. */
   visit?: string
+  /** Address of the app's page that the visit came from, if there is one. */
+  behind?: string
   shown?: Record<string, unknown>
 }
 
@@ -25,6 +27,19 @@ const own = entry().owner === owner ? entry() : {}
 /** Names this visit to the page, also when the phone has thrown the page away meanwhile. */
 export const visit = own.visit ?? randomHex(8)
 
+/** Under this name the page that is left tells the next one of this tab what lies behind it. */
+const BEHIND = 'behind'
+
+/**
+ * Address of the app's page that `leaveBackwards` leads to. The history's length tells nothing of it, since it counts the
+ * pages that lie ahead, too.
+ */
+export const behind = (entry().visit ? entry().behind : sessionStorage.getItem(BEHIND)) || undefined
+
+addEventListener('pagehide', () => sessionStorage.setItem(BEHIND, successor ? (behind ?? '') : location.href))
+// Tabs that are opened from here begin with a copy of what is stored.
+addEventListener('pageshow', () => sessionStorage.removeItem(BEHIND))
+
 let covers = entry().covers ?? 0
 let shown = own.shown ?? {}
 /** The page that takes the place of this one. */
@@ -33,7 +48,7 @@ let successor = ''
 if (own.visit !== visit) write('replaceState')
 
 function write(way: 'pushState' | 'replaceState', address?: string): void {
-  const state: Entry = { covers, owner, visit, shown }
+  const state: Entry = { covers, owner, visit, behind, shown }
   try {
     history[way](state, '', address)
   } catch {
@@ -86,19 +101,4 @@ export function replacePage(address: string): void {
   successor = address
   if (covers > 0) history.go(-covers)
   else location.replace(address)
-}
-
-/** The app's pages behind this one, the nearest last. Nothing where the browser doesn't tell. */
-function pagesBehind(): NavigationHistoryEntry[] | undefined {
-  const index = window.navigation?.currentEntry?.index
-  return index === undefined ? undefined : navigation.entries().slice(0, Math.max(0, index - covers))
-}
-
-/** Address of the page that `leaveBackwards` leads to, as far as the browser tells. */
-export function addressBehind(): string | undefined {
-  return pagesBehind()?.at(-1)?.url ?? undefined
-}
-
-export function hasPageBehind(): boolean {
-  return (pagesBehind()?.length ?? history.length - covers - 1) > 0
 }

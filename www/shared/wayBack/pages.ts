@@ -1,5 +1,5 @@
 import { readonly, ref } from 'vue'
-import { addressBehind, hasPageBehind, leaveBackwards, replacePage } from './pageHistory'
+import { behind, leaveBackwards, replacePage } from './pageHistory'
 
 /** Address of a page by the name of its file below the app's folder, as in `view/cyPage`. */
 export function pageAddress(page: string, query: Record<string, string | number> = {}): string {
@@ -44,7 +44,7 @@ export function leaveDoneFor(address: string): void {
   if (isLeft.value) return
   isLeft.value = true
   const { href } = new URL(address, location.href)
-  if (addressBehind() === href) leaveBackwards()
+  if (behind === href) leaveBackwards()
   else replacePage(href)
 }
 
@@ -63,10 +63,10 @@ export function goBack(back: Back): void {
   // The browser would count a second step from the page that the first one leads to.
   if (isLeft.value) return
   isLeft.value = true
-  if (back === 'step' ? hasPageBehind() : addressBehind() === new URL(addresses[back], location.href).href) {
+  if (back === 'step' ? behind : behind === new URL(addresses[back], location.href).href) {
     leaveBackwards()
   } else if (back === 'step') {
-    location.replace(launchPage.home)
+    replacePage(launchPage.home)
   } else {
     location.href = addresses[back]
   }
