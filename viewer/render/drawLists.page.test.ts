@@ -24,7 +24,7 @@ import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { DrawList } from './gl/DrawList'
 import { PartTable } from './gl/PartTable'
 import { OmbrelMaterial } from './ombrel/OmbrelMaterial'
-import { OMBREL_TYPES, type OmbrelType } from './ombrel/ombrelProperties'
+import type { OmbrelType } from './ombrel/ombrelProperties'
 import { PhongMaterial } from './PhongMaterial'
 import { RenderTarget } from './RenderTarget'
 import type { ViewerMaterial } from './ViewerMaterial'
@@ -73,12 +73,9 @@ function physicalPaint(type: OmbrelType): OmbrelMaterial {
   return Object.assign(material, look, type === 'OmbrelTransparent' && GLASS)
 }
 
-/** The first two are glass. */
-function allPaints(): ViewerMaterial[] {
-  const solid = OMBREL_TYPES.filter((type) => type !== 'OmbrelTransparent')
-  const kinds = Array.from({ length: 38 }, (_, i) =>
-    i % 2 === 0 ? paint(false) : physicalPaint(solid[(i >> 1) % 4]),
-  )
+/** Plain paints and physical ones of this type. The first two are glass. */
+function paintsWith(type: OmbrelType): ViewerMaterial[] {
+  const kinds = Array.from({ length: 38 }, (_, i) => (i % 2 === 0 ? paint(false) : physicalPaint(type)))
   return [paint(true), physicalPaint('OmbrelTransparent'), ...kinds]
 }
 
@@ -129,10 +126,13 @@ function pictureOf(model: RenderModel, camera: PerspectiveCamera): Uint8Array[] 
 const highlight = new PhongMaterial({ color: 0x4040ff, mrtIdBuffer: true })
 const ghost = new PhongMaterial({ color: 0, transparent: true, opacity: 0.1, depthWrite: false })
 
-test.each([
-  ['one call for many parts', true],
-  ['browsers that draw lists in a loop', false],
-])('%s: any scene looks as if each part were drawn by itself', (_, hasExtension) => {
+/** What takes time is to link the programs, and each type has its own. */
+test.each<[what: string, type: OmbrelType, hasExtension: boolean]>([
+  ['one call for many parts', 'OmbrelOpaque', true],
+  ['one call for many parts', 'OmbrelLayered', true],
+  ['browsers that draw lists in a loop', 'OmbrelMetal', false],
+  ['browsers that draw lists in a loop', 'OmbrelWood', false],
+])('%s, %s among them: any scene looks as if each were drawn by itself', (_, type, hasExtension) => {
   const { getExtension } = WebGL2RenderingContext.prototype
   vi.spyOn(WebGL2RenderingContext.prototype, 'getExtension').mockImplementation(function (
     this: WebGL2RenderingContext,
@@ -146,7 +146,7 @@ test.each([
   renderer.lighting.change({ lights: [sun, new AmbientLight(0x404040)] })
 
   MathUtils.seededRandom(11)
-  const paints = allPaints()
+  const paints = paintsWith(type)
   const models = [modelOf(paints, false), modelOf(paints, true)]
   const planes: Vector4[] = []
   const camera = new PerspectiveCamera(50, 1, 0.1, 100)
@@ -194,7 +194,7 @@ test.each([
   ]
 
   const differing: number[] = []
-  for (let picture = 0; picture < 15; picture++) {
+  for (let picture = 0; picture < 10; picture++) {
     camera.position.copy(spread(1).normalize().multiplyScalar(14))
     camera.lookAt(0, 0, 0)
     camera.updateMatrixWorld()

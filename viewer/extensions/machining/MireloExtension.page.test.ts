@@ -116,12 +116,18 @@ function looks(): object {
   }
 }
 
-test('borrows the looks that the user has chosen, and leaves nothing behind', async () => {
+/** What the extension chooses itself. */
+const CLEAR = { lines: true, ghosting: false, sao: false, antialias: true }
+
+function chooseLooks(): object {
   viewer.hideLines(true)
   viewer.setQualityLevel(true, false)
   viewer.setLightPreset(3)
-  const [chosen, stored] = [looks(), storedChoices()]
-  const clear = { lines: true, ghosting: false, sao: false, antialias: true }
+  return looks()
+}
+
+test('borrows the looks that the user has chosen, and leaves nothing behind', async () => {
+  const chosen = chooseLooks()
   // What ghosts are drawn into stays from the first one on.
   viewer.hide(viewer.model!.getRootId())
   await settled(viewer)
@@ -138,27 +144,35 @@ test('borrows the looks that the user has chosen, and leaves nothing behind', as
   for (const moment of moments) {
     viewer.loadExtension(ID)
     await moment()
-    expect(looks()).toMatchObject({ ...clear, light: 3 })
+    expect(looks()).toMatchObject({ ...CLEAR, light: 3 })
     viewer.unloadExtension(ID)
     await settled(viewer)
     expect(looks()).toEqual(chosen)
     expect(contentsOf(opened)).toEqual(empty)
   }
+})
 
-  const open = async (file: string, extensions: string[]) => {
-    viewer.tearDown()
-    viewer.setUp({ extensions })
-    const complete = heard(viewer, 'geometryLoaded')
-    viewer.loadModel(file)
-    await complete
-    await settled(viewer)
-  }
+async function open(file: string, extensions: string[]): Promise<void> {
+  viewer.tearDown()
+  viewer.setUp({ extensions })
+  await join(file)
+  await settled(viewer)
+}
+
+async function join(file: string): Promise<void> {
+  const complete = heard(viewer, 'geometryLoaded')
+  viewer.loadModel(file)
+  await complete
+}
+
+test('gives the looks back to the next building and to a drawing', async () => {
+  const [chosen, stored] = [chooseLooks(), storedChoices()]
   await open(FILE, [ID])
-  expect(looks()).toMatchObject({ ...clear, light: 0 })
+  expect(looks()).toMatchObject({ ...CLEAR, light: 0 })
   const view = viewer.getState()
   Object.assign(view.renderOptions?.appearance ?? {}, { ghostHidden: true, displayLines: false })
   viewer.restoreState(view)
-  expect(looks()).toMatchObject({ ...clear, light: 0 })
+  expect(looks()).toMatchObject({ ...CLEAR, light: 0 })
   expect(storedChoices()).toEqual(stored)
 
   await open(FILE, [])
@@ -170,13 +184,10 @@ test('borrows the looks that the user has chosen, and leaves nothing behind', as
   expect(looks()).toEqual(drawn)
   await open(FILE, [])
   expect(looks()).toEqual(chosen)
+})
 
-  // A drawing that lies in the building, and stays when that goes.
-  const join = async (file: string) => {
-    const complete = heard(viewer, 'geometryLoaded')
-    viewer.loadModel(file)
-    await complete
-  }
+test('a drawing that lies in the building, and stays when that goes, has no borrowed looks', async () => {
+  chooseLooks()
   await open(FILE, [ID])
   await join('/data/models/officePlan/floor.q2d')
   viewer.impl.unloadModel(viewer.impl.model as RenderModel)

@@ -153,36 +153,48 @@ test('the first cut finds the programs for the building and its caps linked', { 
   await userEvent.keyboard('{Escape}')
 })
 
-test('what each input does', async () => {
-  const ALL = [BLOCK, SLAB].join()
-  const SEEN = 'handles,outline'
-  const OFF = ['', '', 'off', '']
-  const pressEscape = () => userEvent.keyboard('{Escape}')
-  const TURNED = '0 -1 0 0'
-  const EIGHTH = '1 0 0 0 | 0 1 0 0 | 0 0 1 0 | -1 0 0 -4 | 0 -1 0 -4 | 0 0 -1 -2.5'
-  const steps: [what: string, act: () => unknown, state: string[]][] = [
-    ['X', () => choose('x'), ['1 0 0 0', ALL, 'on', SEEN]],
-    ['a push', () => push(1), ['1 0 0 -1', ALL, 'on', SEEN]],
-    ['a push by a finger', () => pushByFinger(0.5), ['1 0 0 -1.5', ALL, 'on', SEEN]],
-    ['a reset', () => viewer.fireEvent('reset'), ['1 0 0 0', ALL, 'on', SEEN]],
-    ['a turn to nearly a right angle', () => holdArc(87), [TURNED, ALL, 'on', 'handles,marks,outline']],
-    ['its end', () => mouse.release(...SKY), [TURNED, ALL, 'on', SEEN]],
-    ['hiding an object', () => viewer.hide(BLOCK), [TURNED, `${SLAB}`, 'on', SEEN]],
-    ['showing it again', () => viewer.show(BLOCK), [TURNED, ALL, 'on', SEEN]],
-    ['exploding', () => viewer.explode(0.5), [TURNED, ALL, 'on', SEEN]],
-    ['the end of that', () => viewer.explode(0), [TURNED, ALL, 'on', SEEN]],
-    ['Escape while the camera turns', () => holdCamera().then(pressEscape), [TURNED, ALL, 'on', '']],
-    ['the mouse back on the section', comeBack, [TURNED, ALL, 'on', SEEN]],
-    ['Escape in a turn', () => holdArc(30).then(pressEscape), OFF],
-    ['the release after it', () => mouse.release(...SKY), OFF],
-    ['the combo button', clickCombo, ['-0.5 -0.9 0 0', ALL, 'on', SEEN]],
-    ['the combo button again', clickCombo, OFF],
-    ['Y', () => choose('y'), ['0 -1 0 0', ALL, 'on', SEEN]],
-    ['Z', () => choose('z'), ['0 0 1 0', `${BLOCK}`, 'on', SEEN]],
-    ['a box', () => choose('box'), [EIGHTH, '', 'on', SEEN]],
-    ['a pushed side', () => push(1), [EIGHTH.replace('1 0 0 0', '1 0 0 -1'), '', 'on', SEEN]],
-    ['the same choice again', () => choose('box'), OFF],
-  ]
+const ALL = [BLOCK, SLAB].join()
+const SEEN = 'handles,outline'
+const OFF = ['', '', 'off', '']
+const TURNED = '0 -1 0 0'
+const EIGHTH = '1 0 0 0 | 0 1 0 0 | 0 0 1 0 | -1 0 0 -4 | 0 -1 0 -4 | 0 0 -1 -2.5'
+const pressEscape = () => userEvent.keyboard('{Escape}')
+
+test.each<[what: string, steps: [what: string, act: () => unknown, state: string[]][]]>([
+  [
+    'moves the plane',
+    [
+      ['X', () => choose('x'), ['1 0 0 0', ALL, 'on', SEEN]],
+      ['a push', () => push(1), ['1 0 0 -1', ALL, 'on', SEEN]],
+      ['a push by a finger', () => pushByFinger(0.5), ['1 0 0 -1.5', ALL, 'on', SEEN]],
+      ['a reset', () => viewer.fireEvent('reset'), ['1 0 0 0', ALL, 'on', SEEN]],
+      ['a turn to nearly a right angle', () => holdArc(87), [TURNED, ALL, 'on', 'handles,marks,outline']],
+      ['its end', () => mouse.release(...SKY), [TURNED, ALL, 'on', SEEN]],
+      ['hiding an object', () => viewer.hide(BLOCK), [TURNED, `${SLAB}`, 'on', SEEN]],
+      ['showing it again', () => viewer.show(BLOCK), [TURNED, ALL, 'on', SEEN]],
+      ['exploding', () => viewer.explode(0.5), [TURNED, ALL, 'on', SEEN]],
+      ['the end of that', () => viewer.explode(0), [TURNED, ALL, 'on', SEEN]],
+    ],
+  ],
+  [
+    'begins or ends the cut',
+    [
+      ['X', () => choose('x'), ['1 0 0 0', ALL, 'on', SEEN]],
+      ['the mouse on the section', () => mouse.move(...MIDDLE), ['1 0 0 0', ALL, 'on', SEEN]],
+      ['Escape while the camera turns', () => holdCamera().then(pressEscape), ['1 0 0 0', ALL, 'on', '']],
+      ['the mouse back on the section', comeBack, ['1 0 0 0', ALL, 'on', SEEN]],
+      ['Escape in a turn', () => holdArc(30).then(pressEscape), OFF],
+      ['the release after it', () => mouse.release(...SKY), OFF],
+      ['the combo button', clickCombo, ['0.9 -0.5 0 0', ALL, 'on', SEEN]],
+      ['the combo button again', clickCombo, OFF],
+      ['Y', () => choose('y'), [TURNED, ALL, 'on', SEEN]],
+      ['Z', () => choose('z'), ['0 0 1 0', `${BLOCK}`, 'on', SEEN]],
+      ['a box', () => choose('box'), [EIGHTH, '', 'on', SEEN]],
+      ['a pushed side', () => push(1), [EIGHTH.replace('1 0 0 0', '1 0 0 -1'), '', 'on', SEEN]],
+      ['the same choice again', () => choose('box'), OFF],
+    ],
+  ],
+])('what each input does that %s', async (_, steps) => {
   for (const [what, act, expected] of steps) {
     await act()
     await expect.poll(state, { message: what, timeout: 2000 }).toEqual(expected)

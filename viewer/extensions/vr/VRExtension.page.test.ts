@@ -57,56 +57,65 @@ function laterAnswer<T>() {
   return { promise, resolve }
 }
 
-test('whenever the user leaves, the view is as before and no camera stays on', async () => {
-  const { viewer } = opened
-  const leave = () => viewer.setActiveNavigationTool()
-  const stream = document.createElement('canvas').captureStream()
-  const cases: Record<string, () => Promise<void>> = {
-    async 'in full screen'() {
+const leave = () => opened.viewer.setActiveNavigationTool()
+
+test.each<[when: string, visit: () => Promise<void>]>([
+  [
+    'in full screen',
+    async () => {
       await userEvent.click(button())
       await inFullscreen()
       expect([isInStereo(), isShown(toolbar())]).toEqual([true, false])
       leave()
     },
-    async 'after Escape'() {
+  ],
+  [
+    'after Escape',
+    async () => {
       await userEvent.click(button())
       await inFullscreen()
       // Browsers keep the first Escape for themselves.
       await document.exitFullscreen()
       await vi.waitFor(() => expect([isInStereo(), isShown(toolbar())]).toEqual([true, true]))
-      await userEvent.hover(viewer.canvas)
+      await userEvent.hover(opened.viewer.canvas)
       await userEvent.keyboard('{Escape}')
     },
-    async 'before the camera is allowed'() {
+  ],
+  [
+    'before the camera is allowed',
+    async () => {
       const answer = laterAnswer<MediaStream>()
+      const stream = document.createElement('canvas').captureStream()
       const ask = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(answer.promise)
       await userEvent.click(button())
       dispatchEvent(new DeviceOrientationEvent('deviceorientation', { alpha: 90, beta: 90, gamma: 0 }))
       expect(ask).toHaveBeenCalledOnce()
       leave()
       answer.resolve(stream)
+      await vi.waitFor(() =>
+        expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended']),
+      )
     },
-    async 'before the browser has named its headsets'() {
+  ],
+  [
+    'before the browser has named its headsets',
+    async () => {
       const answer = laterAnswer<unknown[]>()
       Object.assign(navigator, { getVRDevices: () => answer.promise })
       await userEvent.click(button())
-      expect([viewer.getActiveNavigationTool(), isInStereo()]).toEqual(['vr', false])
+      expect([opened.viewer.getActiveNavigationTool(), isInStereo()]).toEqual(['vr', false])
       leave()
       answer.resolve([])
     },
-  }
-  const visit = async (name: string) => {
-    await cases[name]?.()
-    await vi.waitFor(() => expect(document.fullscreenElement).toBeNull())
-    await settled(viewer)
-  }
+  ],
+])('whoever leaves %s has the view as before', async (_, visit) => {
+  const { viewer } = opened
   await settled(viewer)
   const before = look()
-  for (const name of Object.keys(cases)) {
-    await visit(name)
-    await vi.waitFor(() => expect(look(), name).toEqual(before))
-  }
-  expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended'])
+  await visit()
+  await vi.waitFor(() => expect(document.fullscreenElement).toBeNull())
+  await settled(viewer)
+  await vi.waitFor(() => expect(look()).toEqual(before))
 })
 
 test('a headset that the browser offers has a button of its own, and only one tool follows the head', async () => {

@@ -45,20 +45,19 @@ async function blueOfHalves(): Promise<number[]> {
   })
 }
 
-test('two pictures alone fill the screen; afterwards everything is as before', async () => {
+async function enterFullScreen(): Promise<StereoView> {
   const { viewer } = opened
-  const { impl } = viewer
-  viewer.displayCubrix(true)
-  viewer.select([1])
-  await settled(viewer)
-  const { fov, aspect } = impl.camera
-  const pictureBefore = viewer.getScreenShotBuffer()
-  const before = contentsOf(opened)
-  const looks = viewer.getState({ renderOptions: true })
-
   viewer.navigation.toOrthographic()
   const view = (await byKey(() => enterStereo(viewer, { useWarp: false }))) as StereoView
   await vi.waitFor(() => expect(document.fullscreenElement).toBe(viewer.container))
+  return view
+}
+
+test('two pictures alone fill the screen', async () => {
+  const { viewer } = opened
+  viewer.displayCubrix(true)
+  viewer.select([1])
+  const view = await enterFullScreen()
   await settled(viewer)
   const [left, right] = await blueOfHalves()
   expect(left).toBeGreaterThan(500)
@@ -69,7 +68,23 @@ test('two pictures alone fill the screen; afterwards everything is as before', a
   expect(message.width).toBeGreaterThan(100)
   expect(message.right).toBeLessThan(viewer.container.clientWidth / 2)
   HudMessage.dismiss()
+  view.end()
+})
 
+test('after the two pictures everything is as before', async () => {
+  const { viewer } = opened
+  const { impl } = viewer
+  // A picture to keep takes its time.
+  Object.assign(opened.page.style, { width: '400px', height: '300px' })
+  viewer.resize()
+  viewer.displayCubrix(true)
+  await settled(viewer)
+  const { fov, aspect } = impl.camera
+  const pictureBefore = viewer.getScreenShotBuffer()
+  const before = contentsOf(opened)
+  const looks = viewer.getState({ renderOptions: true })
+
+  const view = await enterFullScreen()
   await document.exitFullscreen()
   await vi.waitFor(() => expect(isShown('.kelv-toolbar')).toBe(true))
   expect(impl.renderer().getColorTarget()).toBeUndefined()
