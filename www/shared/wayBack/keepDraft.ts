@@ -44,14 +44,16 @@ export function keepDraft<Values extends object>(
   const values = reactive({ ...blank, ...typed })
   const empty = JSON.stringify(blank)
   empties.push(() => Object.assign(values, JSON.parse(empty)))
-  watch(values, () => {
+  const keep = () => {
     try {
       sessionStorage.setItem(drafts + name, JSON.stringify(values))
       keepForADay(drafts, name, lasts(values) ? values : undefined)
     } catch {
       // The storage is full. The form works as before, and begins anew if the page is thrown away.
     }
-  })
+  }
+  // At once: the page, or the field alone, may be gone in a moment.
+  watch(values, keep, { flush: 'sync' })
   return values
 }
 
