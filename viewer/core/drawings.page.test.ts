@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DrawingOp } from '../../test/fixtures/drawingOps'
 import { keepDrawing } from '../../test/fixtures/keepDrawing'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { touch } from '../../test/hands'
 import { WALL } from '../../tools/buildings/office/core'
 import { CORE } from '../../tools/buildings/office/plan'
 import { letters } from '../../tools/drawings/letters'
@@ -22,7 +23,9 @@ type Point = readonly [number, number]
 let viewer: Viewer3D
 
 beforeEach(() => {
+  vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
   localStorage.clear()
+  document.body.replaceChildren()
   viewer = openViewer()
 })
 
@@ -362,6 +365,19 @@ test('thin lines of a sheet stay whole when a building has joined it and it is s
     )
   })
   expect(gaps).toEqual([])
+})
+
+test('a pinch that goes on where zooming ends, and back, leaves the sheet between the fingers', async () => {
+  await loadSample(viewer, 'officePlan/floor')
+  await settled(viewer)
+  const between = () => viewer.impl.intersectGround(100, 300)!
+  const before = between()
+  await touch('50,300 150,300 | > 97,300 103,300 | wait 100')
+  const { orthoScale } = viewer.getCamera()
+  await touch('> 50,300 150,300 | wait 100 | up')
+  await settled(viewer)
+  expect(orthoScale).toBeCloseTo(3 * (viewer.model!.getBoundingBox()!.max.x / (375 / 700)), 0)
+  expect(between().distanceTo(before)).toBeLessThan(5)
 })
 
 test('what somebody reads on a sheet keeps its size when the phone is turned', async () => {

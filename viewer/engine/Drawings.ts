@@ -73,7 +73,16 @@ export class Drawings implements ModelKind {
     this.showBackground(drawingOf(model))
     if (drawingOf(model).hidePaper && !model.isLoadDone()) this.growing = { model, box: new Box3() }
     engine.api.navigation.setIs2D(true)
-    engine.api.navigation.sheet = () => (this.growing ? null : model.getBoundingBox())
+    engine.api.navigation.sheet = () => (this.growing ? null : this.paper())
+  }
+
+  /** Around all drawings. */
+  private paper(): Box3 {
+    const boxes = this.engine
+      .modelQueue()
+      .getModels()
+      .map((model) => model.getBoundingBox() as Box3)
+    return boxes.reduce((all, box) => all.union(box), new Box3())
   }
 
   giveWay(): void {

@@ -77,8 +77,11 @@ export class CameraMoves {
   private zoom(ratio: number, at: UnitPoint): void {
     const held = this.rayTo(at)
     const amount = (ratio - 1) * held.length()
-    this.navigation.dollyFromPoint(amount, held.add(this.camera.position))
-    this.trackingDistance *= ratio
+    const { camera } = this
+    this.navigation.dollyFromPoint(amount, held.add(camera.position))
+    // A drawing may have come to the end of its zoom.
+    if (camera.isPerspective) this.trackingDistance *= ratio
+    else this.trackingDistance = camera.position.distanceTo(camera.target)
   }
 
   private roll(turn: number, at: UnitPoint): void {
