@@ -83,3 +83,27 @@ test('texts from the server show as texts, whatever they hold', async () => {
   await answer(phone, TEXT)
   expect(await phone.evaluate(() => 'ran' in window)).toBe(false)
 })
+
+test('a name of hundreds of letters takes a few lines of each list, and shows whole on its own page', async () => {
+  const long = '很长的名称'.repeat(100)
+  const { members } = await servers.addProject({
+    projectName: long,
+    members: [{ name: long }],
+    costs: [{ title: long }],
+    suppliers: [{ name: long }],
+    contracts: [{ file: `${long}.pdf` }],
+    models: [{ modelname: long }],
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  const rows = phone.locator('li, tr, article').filter({ hasText: long })
+  for (const page of ['item', 'role', 'cost', 'supplier', 'contract', 'tab-webview-subpage-modellist']) {
+    await phone.goto(`/view/${page}.html`)
+    await rows.first().waitFor()
+    expect((await rows.first().boundingBox())?.height, page).toBeLessThan(250)
+  }
+  await phone.goto('/view/supplierDet.html?pageindex=1&id=0')
+  const name = phone.locator('main h2')
+  await name.waitFor()
+  expect((await name.boundingBox())?.height).toBeGreaterThan(500)
+})

@@ -1,4 +1,5 @@
 import { showAlert, showToast } from '../dialogs/dialogs'
+import { quote } from '../dialogs/quote'
 import type { ActionName, Reply } from '../requests/actions'
 import { type Fields, fGetData, type TellFailure } from '../requests/fGetData'
 import { pause } from '../requests/pause'
@@ -37,12 +38,12 @@ const NEWS = { stored: '提交成功', missing: '没有提交成功，请重新�
 
 /** In words for the user, who may be elsewhere by then. */
 export function newsOf(name: string | number | null | undefined, finding: Finding): string {
-  return `“${name}”${NEWS[finding]}`
+  return quote(name) + NEWS[finding]
 }
 
 /** Some browsers send a request again when its connection breaks, and the server stores both. */
 export function tellDoubled(name: string | number | null | undefined): Promise<void> {
-  return showAlert(`列表中有两条相同的“${name}”，可能因网络中断重复提交，请核实`)
+  return showAlert(`列表中有两条相同的${quote(name)}，可能因网络中断重复提交，请核实`)
 }
 
 /** For whoever has an answer of the server. */
