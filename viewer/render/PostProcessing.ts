@@ -1,5 +1,6 @@
 import { NormalBlending } from '../foundation/three'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
+import type { Looks } from './LooksState'
 import { AmbientOcclusion } from './passes/AmbientOcclusion'
 import { JovShaderPass } from './passes/JovShaderPass'
 import { pixelProjection } from './projection'
@@ -7,8 +8,9 @@ import type { RenderCamera } from './RenderCamera'
 import type { RenderContextSettings } from './RenderContextSettings'
 import type { RenderTarget } from './RenderTarget'
 import type { RenderTargets, ScenePicture } from './RenderTargets'
-import { type ScreenStep, screenSteps } from './screenSteps'
-import { BlendShader, CelShader, CopyShader, FXAAShader } from './shaders/postShaders'
+import type { ShaderRecord } from './ShaderRecord'
+import { SCREEN_STEPS, screenSteps } from './screenSteps'
+import { BlendShader } from './shaders/postShaders'
 import type { Size } from './targetPlan'
 import type { ViewerMaterial } from './ViewerMaterial'
 
@@ -26,11 +28,8 @@ const SMOOTH = 5
 
 /** Brings the targets of a scene to the screen. The colour target stays as it is, so that drawing can go on. */
 export class PostProcessing {
-  readonly compose = new JovShaderPass(BlendShader)
-  readonly occlusion = new AmbientOcclusion()
-  private readonly cel = new JovShaderPass(CelShader)
-  private readonly fxaa = new JovShaderPass(FXAAShader)
-  private readonly copy = new JovShaderPass(CopyShader)
+  private readonly occlusion = new AmbientOcclusion()
+  private readonly steps = stepPasses()
   /** Mixes a picture of the scene into the mean of others. */
   private readonly average = new JovShaderPass(BlendShader)
   /** How many pictures are in that mean, and of which scene. */
@@ -42,14 +41,17 @@ export class PostProcessing {
     Object.assign(this.average.material, { transparent: true, blending: NormalBlending })
   }
 
+  get compose(): Passes['compose'] {
+    return this.steps.compose
+  }
+
   /** After every change of the targets. `device` is the canvas in device pixels. */
   setTargets(targets: RenderTargets, settings: RenderContextSettings, device: Size): void {
-    const { normalDepth, ids, post2, depthLevels } = targets
-    const { compose, cel, fxaa } = this
+    const { normalDepth, ids, depthLevels } = targets
+    const { compose, cel, fxaa } = this.steps
     for (const pixel of [compose.uniforms.resolution, cel.uniforms.resolution, fxaa.uniforms.uResolution]) {
       pixel.value.set(1 / Math.max(device.width, 1), 1 / Math.max(device.height, 1))
     }
-    compose.uniforms.tAO.value = post2 ?? null
     compose.uniforms.useAO.value = Number(settings.sao)
     compose.uniforms.tID.value = cel.uniforms.tID.value = ids ?? null
     cel.uniforms.tDepth.value = normalDepth ?? null
@@ -63,12 +65,9 @@ export class PostProcessing {
   }
 
   /** Of the steps that each picture needs, and of those for occlusion. */
-  materials({
-    sao,
-    toonShaded,
-    antialias,
-  }: RenderContextSettings): Record<'always' | 'extra', ViewerMaterial[]> {
-    const always = [...(toonShaded ? [this.cel] : []), antialias ? this.fxaa : this.copy]
+  materials(looks: Looks, { sao }: RenderContextSettings): Record<'always' | 'extra', ViewerMaterial[]> {
+    const plain = { ...looks, isComposed: false, isRough: looks.antialias, hasFinal: false }
+    const always = screenSteps(plain).map((name) => this.steps[name as keyof Passes])
     const extra = [this.compose, ...(sao ? this.occlusion.passes : [])]
     const of = (passes: JovShaderPass[]) => passes.map(({ material }) => material)
     return { always: of(always), extra: of(extra) }
@@ -76,7 +75,7 @@ export class PostProcessing {
 
   setCamera(camera: RenderCamera, size: Size): void {
     this.occlusion.setCamera(camera, size)
-    const { uniforms } = this.cel
+    const { uniforms } = this.steps.cel
     uniforms.cameraNear.value = camera.near
     uniforms.cameraFar.value = camera.far
     uniforms.projInfo.value.set(...pixelProjection(camera, size))
@@ -103,13 +102,23 @@ export class PostProcessing {
 
   /** Brings the occlusion up to date, or leaves it out of the next picture. */
   occlude(renderer: GlimmetWebGLRenderer, targets: RenderTargets, isOn: boolean): void {
-    const { normalDepth, post1, post2, version } = targets
-    const canOcclude = isOn && this.samplesOf(targets) === 0 && normalDepth && post1 && post2
+    const { normalDepth, version } = targets
+    const canOcclude = isOn && this.samplesOf(targets) === 0 && normalDepth !== undefined
     if (canOcclude && this.occluded !== version) {
-      renderer.steps.run('occlusion', () => this.occlusion.render(renderer, normalDepth, post2, post1))
+      renderer.steps.run('occlusion', () => this.computeOcclusion(renderer, targets, normalDepth))
       this.occluded = version
     }
     this.compose.uniforms.useAO.value = canOcclude ? 1 : 0
+  }
+
+  private computeOcclusion(
+    renderer: GlimmetWebGLRenderer,
+    targets: RenderTargets,
+    normalDepth: RenderTarget,
+  ): void {
+    const [spare, result] = [targets.between(0), targets.between(1)]
+    this.occlusion.render(renderer, normalDepth, result, spare)
+    this.compose.uniforms.tAO.value = this.average.uniforms.tAO.value = result
   }
 
   /** The first one is the scene as it has been shown until now. */
@@ -119,15 +128,14 @@ export class PostProcessing {
     picture: ScenePicture,
     isOccluded: boolean,
   ): void {
-    const { post1, post2, mean, version } = targets
+    const { mean, version } = targets
     const samples = this.samplesOf(targets) + 1
     const { normalDepth, color } = picture
     const { uniforms } = this.average
-    const canOcclude = isOccluded && normalDepth && post1 && post2
-    if (canOcclude) this.occlusion.render(renderer, normalDepth, post2, post1)
+    const canOcclude = isOccluded && normalDepth !== undefined
+    if (canOcclude) this.computeOcclusion(renderer, targets, normalDepth)
     this.occluded = -1
     this.mean = { samples, version }
-    uniforms.tAO.value = post2 ?? null
     uniforms.useAO.value = canOcclude ? 1 : 0
     uniforms.sceneAlpha.value = 1 / samples
     showGhosts(uniforms, picture)
@@ -151,24 +159,14 @@ export class PostProcessing {
     // Of a refined picture, only what lies over the scene still has steps at its edges.
     const isSmooth = samples >= SMOOTH
     sceneAlpha.value = isSmooth ? 0 : 1
-    const steps = screenSteps({
-      isComposed,
-      isRough: settings.antialias && (isComposed || !isSmooth),
-      toonShaded: settings.toonShaded,
-      hasFinal: finalPass !== undefined,
-    })
-    const passes: Record<ScreenStep, FullScreenPass | undefined> = {
-      compose: this.compose,
-      cel: this.cel,
-      fxaa: this.fxaa,
-      copy: this.copy,
-      final: finalPass,
-    }
-    const between = [targets.post1, targets.post2]
+    const isRough = settings.antialias && (isComposed || !isSmooth)
+    const hasFinal = finalPass !== undefined
+    const steps = screenSteps({ ...renderer.looks, ...settings, isComposed, isRough, hasFinal })
     let from = refined ?? targets.color
     steps.forEach((step, i) => {
-      const to = i < steps.length - 1 ? between[i % 2] : undefined
-      renderer.steps.run(step, () => passes[step]?.render(renderer, to, from))
+      const pass = step === 'final' ? finalPass : this.steps[step]
+      const to = i < steps.length - 1 ? targets.between(i) : undefined
+      renderer.steps.run(step, () => pass?.render(renderer, to, from))
       if (to) from = to
       if (to === targets.post2) this.occluded = -1
     })
@@ -183,18 +181,30 @@ export class PostProcessing {
     targets: RenderTargets,
     { antialias, toonShaded }: RenderContextSettings,
   ): void {
-    const { color, post1 } = targets
-    if (!color || !post1) return
+    const { color } = targets
+    if (!color) return
     this.occlude(renderer, targets, true)
-    this.compose.render(renderer, antialias || toonShaded ? post1 : null, color)
-    if (antialias) this.fxaa.render(renderer, null, color)
+    this.compose.render(renderer, antialias || toonShaded ? targets.between(0) : null, color)
+    if (antialias) this.steps.fxaa.render(renderer, null, color)
     targets.version++
   }
 
   dispose(): void {
-    const { compose, cel, fxaa, copy, average, occlusion } = this
-    for (const pass of [compose, cel, fxaa, copy, average, ...occlusion.passes]) pass.dispose()
+    const { steps, average, occlusion } = this
+    for (const pass of [...Object.values(steps), average, ...occlusion.passes]) pass.dispose()
   }
+}
+
+type Passes = {
+  [Name in keyof typeof SCREEN_STEPS]: JovShaderPass<(typeof SCREEN_STEPS)[Name]['shader']['uniforms']>
+}
+
+function stepPasses(): Passes {
+  const passes = Object.entries(SCREEN_STEPS).map(([name, { shader }]) => [
+    name,
+    new JovShaderPass(shader as ShaderRecord),
+  ])
+  return Object.fromEntries(passes)
 }
 
 const NO_GHOSTS: ScenePicture = { ghostAlpha: 0 }

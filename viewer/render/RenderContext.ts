@@ -131,7 +131,7 @@ export class RenderContext extends LookOperations {
   private makePasses(): void {
     const { settings } = this
     this.setSize(settings.logicalWidth ?? 0, settings.logicalHeight ?? 0)
-    const { always, extra } = this.post.materials(settings)
+    const { always, extra } = this.post.materials({ ...this.looks, ...settings }, settings)
     this.renderer?.prepare(always)
     this.renderer?.prepare(extra, false, true)
   }
@@ -317,7 +317,7 @@ export class RenderContext extends LookOperations {
     if (renderer) this.post.occlude(renderer, targets, isOn)
   }
 
-  /** `userFinalPass` draws on the screen in the end; `settings.customPresentPass` keeps targets for it. */
+  /** `userFinalPass` draws on the screen in the end. */
   presentBuffer(userFinalPass?: FullScreenPass): void {
     if (this.renderer) this.post.present(this.renderer, this.targets, this.settings, userFinalPass)
   }

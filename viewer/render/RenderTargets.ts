@@ -28,8 +28,8 @@ export class RenderTargets implements ScenePicture {
   overlay: RenderTarget | undefined
   /** Depths of half the size, a quarter and so on. */
   depthLevels: RenderTarget[] = []
+  /** Between two steps on the way to the screen. The second also holds the occlusion from one picture to the next. */
   post1: RenderTarget | undefined
-  /** Holds the ambient occlusion between two pictures. */
   post2: RenderTarget | undefined
   /** The scene once more, while a picture is refined. The first one stays for what lies over it. */
   aside: ScenePicture = { ghostAlpha: 0 }
@@ -65,8 +65,6 @@ export class RenderTargets implements ScenePicture {
 
     this.color ??= make(colorsOf(isHdr))
     const { color } = this
-    if (plan.hasPost1) this.post1 ??= make({ isSmooth: true })
-    if (plan.hasPost2) this.post2 ??= make({ isSmooth: true })
 
     if (plan.hasNormalDepth && !this.normalDepth) {
       this.normalDepth = make({ ...NORMALS_AND_DEPTHS, shareDepthFrom: color })
@@ -82,6 +80,14 @@ export class RenderTargets implements ScenePicture {
       this.ids?.dispose()
       this.ids = undefined
     }
+  }
+
+  /** What the step of that number writes to, if another one follows. */
+  between(step: number): RenderTarget {
+    const { width, height } = this.color ?? { width: 1, height: 1 }
+    const name = step % 2 === 0 ? 'post1' : 'post2'
+    this[name] ??= new RenderTarget(width, height, { isSmooth: true })
+    return this[name]
   }
 
   /** Makes what refining takes. */

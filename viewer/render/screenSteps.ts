@@ -1,27 +1,33 @@
-/** What is to be brought to the screen. */
-interface Finish {
+import type { Looks } from './LooksState'
+import { BlendShader, CelShader, CopyShader, FXAAShader } from './shaders/postShaders'
+
+/** What is to be brought to the screen, and how it is to look. */
+export interface Finish extends Looks {
   /** Something belongs over the colours of the scene: occlusion, ghosts, overlays or a highlight. */
   isComposed: boolean
   /** Its edges are still to be smoothed. */
   isRough: boolean
-  toonShaded: boolean
   /** The caller brings a last step of its own, which takes the place of toon shading. */
   hasFinal: boolean
 }
 
-const STEPS = [
-  { name: 'compose', isNeeded: ({ isComposed }: Finish) => isComposed },
-  { name: 'cel', isNeeded: ({ toonShaded, hasFinal }: Finish) => toonShaded && !hasFinal },
-  { name: 'fxaa', isNeeded: ({ isRough }: Finish) => isRough },
-  { name: 'final', isNeeded: ({ hasFinal }: Finish) => hasFinal },
-] as const
+/** In their order: each reads what the one before it wrote, the first the scene's colours. The last writes to the screen. */
+export const SCREEN_STEPS = {
+  compose: { shader: BlendShader, isNeeded: ({ isComposed }: Finish) => isComposed },
+  cel: { shader: CelShader, isNeeded: ({ toonShaded, hasFinal }: Finish) => toonShaded && !hasFinal },
+  fxaa: { shader: FXAAShader, isNeeded: ({ isRough }: Finish) => isRough },
+  copy: { shader: CopyShader, isNeeded: () => false },
+}
 
-export type ScreenStep = (typeof STEPS)[number]['name'] | 'copy'
+/** `final` is the caller's own. */
+export type ScreenStep = keyof typeof SCREEN_STEPS | 'final'
 
-/** Each step reads what the one before it wrote, the first the scene's colours, and the last writes to the screen. */
+const inOrder = Object.keys(SCREEN_STEPS) as (keyof typeof SCREEN_STEPS)[]
+
 export function screenSteps(finish: Finish): readonly ScreenStep[] {
-  const steps = STEPS.filter(({ isNeeded }) => isNeeded(finish)).map(({ name }) => name)
+  const steps: ScreenStep[] = inOrder.filter((name) => SCREEN_STEPS[name].isNeeded(finish))
+  if (finish.hasFinal) steps.push('final')
   // Toon shading has four pixels for each of the screen's.
-  const canEnd = steps.length > 0 && steps[steps.length - 1] !== 'cel'
-  return canEnd ? steps : [...steps, 'copy']
+  if (steps.length === 0 || steps[steps.length - 1] === 'cel') steps.push('copy')
+  return steps
 }

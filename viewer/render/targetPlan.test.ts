@@ -30,14 +30,9 @@ test('no target is without pixels', () => {
 })
 
 test.each([
-  [{ antialias: false }, ''],
-  [{}, 'post1'],
-  [{ sao: true, antialias: false }, 'normalDepth post1 post2'],
-  [{ toonShaded: true }, 'normalDepth post1 post2'],
-  [{ antialias: false, customPresentPass: true }, 'post1'],
-  [{ customPresentPass: true }, 'post1 post2'],
-])('%o needs %s', (changes, needed) => {
-  const { hasNormalDepth, hasPost1, hasPost2 } = plan(64, 64, 1, changes)
-  const names = [hasNormalDepth && 'normalDepth', hasPost1 && 'post1', hasPost2 && 'post2']
-  expect(names.filter(Boolean).join(' ')).toBe(needed)
+  [{}, false],
+  [{ sao: true }, true],
+  [{ toonShaded: true }, true],
+])('%o needs normals and depths: %s', (changes, needed) => {
+  expect(plan(64, 64, 1, changes).hasNormalDepth).toBe(needed)
 })

@@ -1,6 +1,5 @@
 import type { RenderContextSettings } from './RenderContextSettings'
 import type { SceneTarget } from './sceneDraws'
-import { screenSteps } from './screenSteps'
 
 /**
  * What a picture is drawn for. This file tells which targets that takes. A headset's pictures are like any others, of
@@ -50,7 +49,7 @@ export interface Size {
 
 /**
  * The targets that are there from the beginning, and their sizes in device pixels. Those for overlays and ghosts are made
- * when there are some, those for refining when the view first rests.
+ * when there are some, those between steps with the first that needs them, and those for refining when the view first rests.
  */
 export interface TargetPlan {
   /** Of the canvas. */
@@ -61,8 +60,6 @@ export interface TargetPlan {
   depthLevels: Size[]
   hasNormalDepth: boolean
   hasIds: boolean
-  hasPost1: boolean
-  hasPost2: boolean
 }
 
 const DEPTH_LEVELS = 5
@@ -74,25 +71,17 @@ export function planTargets(
   height: number,
   pixelRatio: number,
 ): TargetPlan {
-  const { antialias, toonShaded, customPresentPass, useSSAA } = settings
+  const { toonShaded, useSSAA } = settings
   const device = { width: Math.trunc(width * pixelRatio), height: Math.trunc(height * pixelRatio) }
   const scale = useSSAA || (toonShaded && pixelRatio <= 1) ? 2 : 1
   const size = divided(device, 1 / scale)
   const { normalDepth: hasNormalDepth, ids: hasIds } = sceneTargets('resting', settings)
-  const steps = screenSteps({
-    isComposed: true,
-    isRough: antialias,
-    toonShaded,
-    hasFinal: customPresentPass,
-  })
   return {
     device,
     size,
     depthLevels: Array.from({ length: DEPTH_LEVELS }, (_, i) => divided(size, 2 ** (i + 1))),
     hasNormalDepth,
     hasIds,
-    hasPost1: hasNormalDepth || steps.length > 1,
-    hasPost2: hasNormalDepth || steps.length > 2,
   }
 }
 
