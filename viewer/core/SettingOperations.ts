@@ -1,23 +1,79 @@
+import { applySetting } from './applySettings'
 import { ExtensionMixin } from './ExtensionMixin'
 import { settingFrom } from './hostValues'
 import type { PreferenceValue } from './Preferences'
-import { showLooks } from './pictureLooks'
 import { refuseDrawing } from './refuseDrawing'
 import type { Viewer3D } from './Viewer3D'
-import { type SETTINGS, settingList } from './viewerSettings'
+import { SETTINGS, type Setting, type SettingName } from './viewerSettings'
 
-type Settings = typeof SETTINGS
+/** What a page chooses for the user: it is kept like the user's own choice. `viewerSettings.ts` tells what each does. */
+export abstract class SettingOperations extends ExtensionMixin {
+  setUsePivotAlways(this: Viewer3D, on: boolean): void {
+    choose(this, 'alwaysUsePivot', on, 'setUsePivotAlways')
+  }
 
-type Setters = {
-  [Name in keyof Settings as Settings[Name] extends { setter: infer Setter extends string }
-    ? Setter
-    : never]: (value: Settings[Name]['first'] extends boolean ? boolean : number) => void
-}
+  setZoomTowardsPivot(this: Viewer3D, on: boolean): void {
+    choose(this, 'zoomTowardsPivot', on, 'setZoomTowardsPivot')
+  }
 
-type Receiver = Record<string, (value: PreferenceValue) => void>
+  setReverseZoomDirection(this: Viewer3D, on: boolean): void {
+    choose(this, 'reverseMouseZoomDir', on, 'setReverseZoomDirection')
+  }
 
-/** Settings that are more than a value. */
-abstract class WithSetters extends ExtensionMixin {
+  setOrbitPastWorldPoles(this: Viewer3D, on: boolean): void {
+    choose(this, 'orbitPastWorldPoles', on, 'setOrbitPastWorldPoles')
+  }
+
+  setUseLeftHandedInput(this: Viewer3D, on: boolean): void {
+    choose(this, 'leftHandedMouseSetup', on, 'setUseLeftHandedInput')
+  }
+
+  setReverseHorizontalLookDirection(this: Viewer3D, on: boolean): void {
+    choose(this, 'reverseHorizontalLookDirection', on, 'setReverseHorizontalLookDirection')
+  }
+
+  setReverseVerticalLookDirection(this: Viewer3D, on: boolean): void {
+    choose(this, 'reverseVerticalLookDirection', on, 'setReverseVerticalLookDirection')
+  }
+
+  setFirstPersonToolPopup(this: Viewer3D, on: boolean): void {
+    choose(this, 'firstPersonToolPopup', on, 'setFirstPersonToolPopup')
+  }
+
+  setGhosting(this: Viewer3D, on: boolean): void {
+    choose(this, 'ghosting', on, 'setGhosting')
+  }
+
+  /** Host pages know the warning with this misprint. */
+  setOptimizeNavigation(this: Viewer3D, on: boolean): void {
+    choose(this, 'optimizeNavigation', on, 'setOptimizeNaviation')
+  }
+
+  setGroundShadow(this: Viewer3D, on: boolean): void {
+    choose(this, 'groundShadow', on, 'setGroundShadow')
+  }
+
+  setGroundReflection(this: Viewer3D, on: boolean): void {
+    choose(this, 'groundReflection', on, 'setGroundReflection')
+  }
+
+  setEnvMapBackground(this: Viewer3D, on: boolean): void {
+    choose(this, 'envMapBackground', on, 'setEnvMapBackground')
+  }
+
+  setProgressiveRendering(this: Viewer3D, on: boolean): void {
+    choose(this, 'progressiveRendering', on, 'setProgressiveRendering')
+  }
+
+  setRenderOmbrel(this: Viewer3D, on: boolean): void {
+    choose(this, 'renderOmbrel', on, 'setRenderOmbrel')
+  }
+
+  /** Number of a row in `LightPresets`. */
+  setLightPreset(this: Viewer3D, index: number): void {
+    choose(this, 'lightPreset', index, 'setLightPreset')
+  }
+
   setQualityLevel(this: Viewer3D, useSAO: boolean, useFXAA: boolean): void {
     if (refuseDrawing(this, 'setQualityLevel')) return
     this.prefs.set('ambientShadows', useSAO)
@@ -44,22 +100,10 @@ abstract class WithSetters extends ExtensionMixin {
   }
 }
 
-for (const [name, { first, setter, warnsAs = setter, for3D, anytime, apply, passedTo }] of settingList) {
-  if (!setter) continue
-  Reflect.defineProperty(WithSetters.prototype, setter, {
-    value(this: Viewer3D, given: PreferenceValue) {
-      if (for3D && !anytime && refuseDrawing(this, warnsAs as string)) return
-      const value = settingFrom(setter, given, first)
-      if (value === undefined) return
-      this.prefs.set(name, value)
-      if (passedTo === 'looks') showLooks(this, { [name]: value })
-      else if (passedTo) (this[passedTo] as unknown as Receiver)[setter](value)
-      else apply?.(this, value)
-    },
-    writable: true,
-    configurable: true,
-  })
+/** `operation` is the one that was called, for the console. */
+function choose(viewer: Viewer3D, name: SettingName, given: PreferenceValue, operation: string): void {
+  const { first, for3D, anytime }: Setting = SETTINGS[name]
+  if (for3D && !anytime && refuseDrawing(viewer, operation)) return
+  const value = settingFrom(operation, given, first)
+  if (value !== undefined) applySetting(viewer, name, value)
 }
-
-/** Base of the viewer: one operation for each setting that names one. */
-export const SettingOperations = WithSetters as abstract new () => WithSetters & Setters

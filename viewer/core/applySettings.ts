@@ -1,4 +1,5 @@
 import type { PreferenceValue } from './Preferences'
+import { showLooks } from './pictureLooks'
 import type { Viewer3D } from './Viewer3D'
 import {
   DefaultSettings,
@@ -46,7 +47,8 @@ export function applySetting(
   name: SettingName,
   value = viewer.prefs.get(name) as PreferenceValue,
 ): void {
-  const { setter, apply }: Setting = SETTINGS[name]
-  if (setter) (viewer as unknown as Record<string, (value: PreferenceValue) => void>)[setter](value)
-  else apply?.(viewer, value)
+  const { apply }: Setting = SETTINGS[name]
+  viewer.prefs.set(name, value)
+  if (apply) apply(viewer, value)
+  else showLooks(viewer, { [name]: value })
 }

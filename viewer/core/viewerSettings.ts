@@ -5,7 +5,6 @@ import { isMobileDevice } from '../shared/device'
 import { showKeptBackground } from './chosenBackground'
 import type { ExtensionMixin } from './ExtensionMixin'
 import type { Preferences, PreferenceValue } from './Preferences'
-import type { PictureLooks } from './pictureLooks'
 
 const onMobile = isMobileDevice()
 const onDesktop = !onMobile
@@ -16,35 +15,32 @@ export interface SettableViewer
   impl: Viewer3DImpl
   navigation: Navigation
   prefs: Preferences
-  setQualityLevel(useSAO: boolean, useFXAA: boolean): void
   setClickToSetCOI(on: boolean): void
-  hideLines(hide: boolean): void
   // Only a viewer with an interface has these.
   displayCubrix?(show: boolean, updatePrefs?: boolean): void
   setPropertiesOnSelect?(open: boolean): void
 }
 
 /**
- * The viewer's operation that keeps a value, and where it then goes: to an operation of the same name, or to the look of
- * the picture that has the setting's name. Otherwise `apply` gets it.
+ * A look of the picture. It can be otherwise than the user has chosen: a saved view, a study or a machining plan shows
+ * something else for a while, and the choice stays stored (`pictureLooks.ts`).
  */
-type Setter =
-  | { passedTo?: undefined; setter?: `set${string}` }
-  | { passedTo: 'navigation'; setter: keyof Navigation }
-  | { passedTo: 'impl'; setter: keyof Viewer3DImpl }
-  | { passedTo: 'looks'; setter: `set${string}` }
+interface Look<Value> {
+  read(engine: Viewer3DImpl): Value
+  /** `others` may change together with it. */
+  show(engine: Viewer3DImpl, value: Value, others: { antialiasing?: boolean }): void
+}
 
 /** What a user may choose. The choice is kept as the preference of that name. */
-export type Setting<Value = PreferenceValue> = Setter & {
+export interface Setting<Value = PreferenceValue> {
   /** For whoever hasn't chosen. */
   first: Value
   /** Drawings have no use for it. */
   for3D?: true
-  /** Drawings don't refuse the setter: the next building will follow it. */
+  /** Drawings don't refuse it: the next building will follow. */
   anytime?: true
-  /** Host pages know the warning of the refused setter with a misprint. */
-  warnsAs?: string
-  /** Where there is no setter, it also keeps the value. */
+  look?: Look<Value>
+  /** What the choice does. Without it, the look is shown. */
   apply?(viewer: SettableViewer, value: Value): void
   /** The interface applies it. A plain viewer never does. */
   byInterface?: true
@@ -76,16 +72,14 @@ export const SETTINGS = {
   alwaysUsePivot: {
     first: false,
     for3D: true,
-    setter: 'setUsePivotAlways',
     anytime: true,
-    passedTo: 'navigation',
+    apply: ({ navigation }, on) => navigation.setUsePivotAlways(on),
   },
   zoomTowardsPivot: {
     first: false,
     for3D: true,
-    setter: 'setZoomTowardsPivot',
     anytime: true,
-    passedTo: 'navigation',
+    apply: ({ navigation }, on) => navigation.setZoomTowardsPivot(on),
   },
   clickToSetCOI: {
     first: false,
@@ -109,71 +103,95 @@ export const SETTINGS = {
     withScene: true,
   },
   brakkaOrbitConstrained: { first: true },
-  reverseMouseZoomDir: { first: false, setter: 'setReverseZoomDirection', passedTo: 'navigation' },
-  orbitPastWorldPoles: { first: true, for3D: true, setter: 'setOrbitPastWorldPoles', passedTo: 'navigation' },
+  reverseMouseZoomDir: {
+    first: false,
+    apply: ({ navigation }, on) => navigation.setReverseZoomDirection(on),
+  },
+  orbitPastWorldPoles: {
+    first: true,
+    for3D: true,
+    apply: ({ navigation }, on) => navigation.setOrbitPastWorldPoles(on),
+  },
   openPropertiesOnSelect: {
     first: false,
     apply: (viewer, on) => viewer.setPropertiesOnSelect?.(on),
     byInterface: true,
   },
-  leftHandedMouseSetup: { first: false, setter: 'setUseLeftHandedInput', passedTo: 'navigation' },
+  leftHandedMouseSetup: { first: false, apply: ({ navigation }, on) => navigation.setUseLeftHandedInput(on) },
   reverseHorizontalLookDirection: {
     first: false,
     for3D: true,
-    setter: 'setReverseHorizontalLookDirection',
-    passedTo: 'navigation',
+    apply: ({ navigation }, on) => navigation.setReverseHorizontalLookDirection(on),
   },
   reverseVerticalLookDirection: {
     first: false,
     for3D: true,
-    setter: 'setReverseVerticalLookDirection',
-    passedTo: 'navigation',
+    apply: ({ navigation }, on) => navigation.setReverseVerticalLookDirection(on),
   },
-  firstPersonToolPopup: { first: true, for3D: true, setter: 'setFirstPersonToolPopup' },
+  firstPersonToolPopup: { first: true, for3D: true },
 
-  ghosting: { first: true, for3D: true, setter: 'setGhosting', passedTo: 'looks' },
+  ghosting: {
+    first: true,
+    for3D: true,
+    look: { read: (engine) => engine.showGhosting, show: (engine, on) => engine.toggleGhosting(on) },
+  },
   optimizeNavigation: {
     first: onMobile,
     for3D: true,
-    setter: 'setOptimizeNavigation',
-    warnsAs: 'setOptimizeNaviation',
-    passedTo: 'impl',
+    apply: ({ impl }, on) => impl.setOptimizeNavigation(on),
   },
+  /** Edges are smooth. */
   antialiasing: {
     first: onDesktop,
     for3D: true,
-    apply: (viewer, on) => viewer.setQualityLevel(viewer.prefs.get('ambientShadows') === true, on),
+    look: {
+      read: (engine) => engine.glrenderer().looks.antialias,
+      show: (engine, on) => engine.togglePostProcess(engine.glrenderer().looks.sao, on),
+    },
   },
+  /** Corners are dark. */
   ambientShadows: {
     first: true,
     for3D: true,
-    apply: (viewer, on) => viewer.setQualityLevel(on, viewer.prefs.get('antialiasing') === true),
+    look: {
+      read: (engine) => engine.glrenderer().looks.sao,
+      // Each call makes the targets of the picture anew. So this one takes the other look along.
+      show: (engine, on, { antialiasing = engine.glrenderer().looks.antialias }) =>
+        engine.togglePostProcess(on, antialiasing),
+    },
   },
-  groundShadow: {
-    first: true,
-    for3D: true,
-    setter: 'setGroundShadow',
-    apply: ({ impl }, on) => impl.toggleGroundShadow(on),
-  },
-  groundReflection: {
+  groundShadow: { first: true, for3D: true, apply: ({ impl }, on) => impl.toggleGroundShadow(on) },
+  groundReflection: { first: false, for3D: true, apply: ({ impl }, on) => impl.toggleGroundReflection(on) },
+  envMapBackground: {
     first: false,
     for3D: true,
-    setter: 'setGroundReflection',
-    apply: ({ impl }, on) => impl.toggleGroundReflection(on),
+    look: {
+      read: (engine) => engine.isEnvMapBackground(),
+      show: (engine, on) => engine.toggleEnvMapBackground(on),
+    },
   },
-  envMapBackground: { first: false, for3D: true, setter: 'setEnvMapBackground', passedTo: 'looks' },
-  progressiveRendering: { first: true, setter: 'setProgressiveRendering', passedTo: 'looks' },
-  lineRendering: { first: true, for3D: true, apply: (viewer, on) => viewer.hideLines(!on) },
-  renderOmbrel: {
+  progressiveRendering: {
+    first: true,
+    look: { read: (engine) => engine.progressiveRender, show: (engine, on) => engine.toggleProgressive(on) },
+  },
+  lineRendering: {
     first: true,
     for3D: true,
-    setter: 'setRenderOmbrel',
-    apply: ({ impl }, on) => impl.toggleRenderOmbrel(on),
+    look: { read: (engine) => !engine.linesHidden, show: (engine, on) => engine.hideLines(!on) },
   },
+  renderOmbrel: { first: true, for3D: true, apply: ({ impl }, on) => impl.toggleRenderOmbrel(on) },
   environmentMap: { first: false },
   backgroundColorPreset: { first: null, apply: showKeptBackground },
-  // Brings a background of its own.
-  lightPreset: { first: DefaultLightPreset, for3D: true, setter: 'setLightPreset', passedTo: 'impl' },
+  /** Number of a row in `LightPresets`, for buildings. It brings a background of its own. */
+  lightPreset: {
+    first: DefaultLightPreset,
+    for3D: true,
+    look: {
+      read: (engine) => engine.lightOfBuildings,
+      show: (engine, index) => engine.resumeLightPreset(index),
+    },
+    apply: ({ impl }, index) => impl.setLightPreset(index),
+  },
 } satisfies Record<string, Setting<boolean> | Setting<number> | Setting<null>>
 
 export type SettingName = keyof typeof SETTINGS
@@ -183,6 +201,18 @@ export const settingList = Object.entries(SETTINGS) as [SettingName, Setting][]
 /** Every preference of the viewer and its first value. */
 export const DefaultSettings = Object.fromEntries(settingList.map(([name, { first }]) => [name, first])) as {
   [Name in SettingName]: (typeof SETTINGS)[Name]['first']
+}
+
+type Settings = typeof SETTINGS
+export type ValueOf<Name extends SettingName> = Settings[Name]['first'] extends boolean
+  ? boolean
+  : Settings[Name]['first'] extends number
+    ? number
+    : PreferenceValue
+
+/** How the picture looks, by the names of the settings. */
+export type PictureLooks = {
+  [Name in SettingName as Settings[Name] extends { look: object } ? Name : never]: ValueOf<Name>
 }
 
 /** The viewer's preferences: a name that is no setting doesn't compile. Where host pages bring names, use the base. */

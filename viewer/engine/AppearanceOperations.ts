@@ -2,6 +2,7 @@ import { type Color, DoubleSide, Vector3, type Vector4 } from '../foundation/thr
 import { DefaultLightPreset2d, type LightPreset, LightPresets } from '../materials/lightPresets'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import type { Lighting } from '../render/LightingState'
+import type { Looks } from '../render/LooksState'
 import { PhongMaterial } from '../render/PhongMaterial'
 import type { ViewContext } from '../render/RenderContext'
 import type { RenderModel } from '../scene/RenderModel'
@@ -185,8 +186,14 @@ export abstract class AppearanceOperations extends PickingOperations {
   }
 
   toggleEnvMapBackground(on: boolean): void {
-    if (on !== this.isEnvMapBackground()) this.redraw()
-    this.renderer().toggleEnvMapBackground(on)
+    this.changeLook('envMapBg', on)
+  }
+
+  /** For looks that need nothing else to change with them. */
+  changeLook<Name extends keyof Looks>(name: Name, value: Looks[Name]): void {
+    if (value === this.glrenderer().looks[name]) return
+    this.renderer().changeLooks({ [name]: value })
+    this.redraw()
   }
 
   isEnvMapBackground(): boolean {

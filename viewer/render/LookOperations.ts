@@ -119,7 +119,7 @@ export abstract class LookOperations {
     return this.renderer?.lighting ?? this.own.lighting
   }
 
-  private changeLooks(values: Partial<Looks>): void {
+  changeLooks(values: Partial<Looks>): void {
     this.looks.change(values)
     this.followLooks()
   }

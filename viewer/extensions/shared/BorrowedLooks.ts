@@ -1,9 +1,18 @@
 import type { Belongings } from '../../core/Belongings'
-import { type PictureLooks, showLooks } from '../../core/pictureLooks'
+import { showLooks } from '../../core/pictureLooks'
 import type { Viewer3D } from '../../core/Viewer3D'
+import type { PictureLooks } from '../../core/viewerSettings'
 
-/** Lines, colours and see-through parts are easy to read: nothing is drawn over them. */
-const CLEAR = { lineRendering: true, ghosting: false, ambientShadows: false, antialiasing: true }
+/** Lines, colours and see-through parts are easy to read: nothing is drawn over them. What is undefined stays. */
+const CLEAR: { [Name in keyof PictureLooks]: PictureLooks[Name] | undefined } = {
+  lineRendering: true,
+  ghosting: false,
+  ambientShadows: false,
+  antialiasing: true,
+  lightPreset: undefined,
+  progressiveRendering: undefined,
+  envMapBackground: undefined,
+}
 
 /**
  * Shows the building on show as clearly as a plan or a study needs it, whatever the user has chosen. The choice stays
@@ -22,7 +31,7 @@ export class BorrowedLooks {
   /** The present light stays when none is given. */
   show(lightPreset = this.shown?.lightPreset): void {
     if (this.viewer.engine.is2d) return
-    this.shown = lightPreset === undefined ? CLEAR : { ...CLEAR, lightPreset }
+    this.shown = { ...CLEAR, lightPreset }
     showLooks(this.viewer, this.shown)
   }
 
@@ -33,8 +42,11 @@ export class BorrowedLooks {
 
   private putBack(): void {
     const { prefs } = this.viewer
-    const borrowed = Object.keys(this.shown ?? {}) as (keyof PictureLooks)[]
-    showLooks(this.viewer, Object.fromEntries(borrowed.map((name) => [name, prefs[name]])))
+    const shown = Object.entries(this.shown ?? {}).filter(([, value]) => value !== undefined)
+    showLooks(
+      this.viewer,
+      Object.fromEntries(shown.map(([name]) => [name, prefs[name as keyof PictureLooks]])),
+    )
     this.shown = undefined
   }
 }

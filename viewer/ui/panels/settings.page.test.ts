@@ -61,7 +61,7 @@ test('tabs and controls come and go', () => {
 test('a setting is stored, then applied, and follows its preference', () => {
   viewer.prefs.set('brakkaOrbit', true)
   const panel = new ViewerSettingsPanel(viewer, '3d')
-  const quality = vi.spyOn(viewer, 'setQualityLevel')
+  const quality = vi.spyOn(viewer.impl, 'togglePostProcess')
   expect(checkboxOf(panel, 'Brakka style orbit').checked).toBe(true)
   checkboxOf(panel, 'Ambient shadows').caption.click()
   expect(viewer.prefs.get('ambientShadows')).toBe(false)
