@@ -172,7 +172,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     this.changes.count('looks')
   }
 
-  /** For the console: the steps of the last frame that drew something, each with what had changed. */
+  /** For the console: the steps of the last frame that showed something new, each with what had changed. */
   whyDrawn(): string {
     const why = (thing: string) => CAUSES[thing as keyof typeof CAUSES] ?? `there was a new ${thing}`
     const { steps } = this.webglRenderer

@@ -84,19 +84,26 @@ export class Steps {
     const drawn = new Set<StepName>()
     let isBusy = false
     watch.beginFrame()
-    for (const state of this.states) {
-      const { step, isWhole } = state
-      if ((step.atLeisure && isBusy) || !this.isOld(state)) continue
-      const goesOn = !isWhole && step.endsFirst?.()
-      const changed = new Set(goesOn ? [] : step.reads.filter((_, i) => this.isNew(state, i)))
-      const turn = { ...frame, changed, isOld: this.isOldStep }
-      if (step.isDue?.(turn) !== false) {
-        drawn.add(step.name)
-        watch.run(step.name, () => this.draw(state, turn), [...changed])
+    try {
+      for (const state of this.states) {
+        if ((state.step.atLeisure && isBusy) || !this.isOld(state)) continue
+        if (this.drawIfDue(state, frame, watch)) drawn.add(state.step.name)
+        isBusy = true
       }
-      isBusy = true
+    } finally {
+      watch.endFrame(drawn.has('screen'))
     }
     return drawn
+  }
+
+  private drawIfDue(state: State, frame: Frame, watch: StepWatch): boolean {
+    const { step, isWhole } = state
+    const goesOn = !isWhole && step.endsFirst?.()
+    const changed = new Set(goesOn ? [] : step.reads.filter((_, i) => this.isNew(state, i)))
+    const turn = { ...frame, changed, isOld: this.isOldStep }
+    if (step.isDue?.(turn) === false) return false
+    watch.run(step.name, () => this.draw(state, turn), [...changed])
+    return true
   }
 
   /** Whether a step has still something to draw. Without a name: any but those that only come at leisure. */
