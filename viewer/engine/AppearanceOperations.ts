@@ -44,6 +44,7 @@ export abstract class AppearanceOperations extends PickingOperations {
   abstract redraw(): void
   abstract redrawOverlays(): void
   abstract sceneUpdated(objectsMoved: boolean): void
+  abstract visibilityChanged(): void
   protected abstract fire(type: string): void
 
   // --- Light -----------------------------------------------------------------------------------------------
@@ -235,7 +236,7 @@ export abstract class AppearanceOperations extends PickingOperations {
   hideLines(hide: boolean): boolean {
     this.linesHidden = hide
     if (this.modelQueue().isEmpty()) return false
-    if (this.modelQueue().hideLines(hide)) this.sceneUpdated(true)
+    if (this.modelQueue().hideLines(hide)) this.visibilityChanged()
     return true
   }
 

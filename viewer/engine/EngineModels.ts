@@ -68,7 +68,7 @@ export class EngineModels {
     const { engine } = this
     engine.isLoading = false
     engine.signalProgress(100, '')
-    engine.sceneUpdated(false)
+    engine.visibilityChanged()
     this.dealIds()
     engine.kindOf(model).complete(model)
     model.getGeometryList().printStats()
@@ -103,7 +103,7 @@ export class EngineModels {
     )
     this.handOver(kind, wasMain)
     engine.api.fireEvent({ type: MODEL_UNLOADED_EVENT, model })
-    engine.sceneUpdated(false)
+    engine.visibilityChanged()
   }
 
   /** What was lit up may have another one then. */

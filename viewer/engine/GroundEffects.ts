@@ -3,7 +3,7 @@ import type { GroundReflection } from '../render/passes/GroundReflection'
 import type { GroundShadow } from '../render/passes/GroundShadow'
 import type { RenderTarget } from '../render/RenderTarget'
 import type { RenderBatch } from '../scene/RenderBatch'
-import { HIDE_EVENT, ISOLATE_EVENT } from '../shared/eventNames'
+import { VISIBILITY_CHANGE_EVENT } from '../shared/eventNames'
 import type { Outcome, Turn } from './frame/Steps'
 import type { Viewer3DImpl } from './Viewer3DImpl'
 
@@ -80,7 +80,7 @@ export class GroundEffects {
 
   constructor(private readonly engine: Viewer3DImpl) {
     this.shadow = engine.parts.createShadow(engine.glrenderer())
-    for (const type of [HIDE_EVENT, ISOLATE_EVENT]) engine.api.addEventListener(type, this.dropHiddenFloor)
+    engine.api.addEventListener(VISIBILITY_CHANGE_EVENT, this.dropHiddenFloor)
   }
 
   hasShadow(): boolean {
@@ -248,9 +248,7 @@ export class GroundEffects {
   }
 
   dtor(): void {
-    for (const type of [HIDE_EVENT, ISOLATE_EVENT]) {
-      this.engine.api.removeEventListener(type, this.dropHiddenFloor)
-    }
+    this.engine.api.removeEventListener(VISIBILITY_CHANGE_EVENT, this.dropHiddenFloor)
     this.dropReflection()
     this.shadow.dispose()
   }

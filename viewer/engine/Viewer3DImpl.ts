@@ -201,6 +201,11 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     this.changes.count('parts')
   }
 
+  visibilityChanged(): void {
+    this.changes.count('visibility')
+    this.sceneUpdated(true)
+  }
+
   /** Rises with whatever changes which parts are shown and where: hidden, cut, moved or loaded ones. */
   get sceneVersion(): number {
     return this.changes.of('parts')

@@ -7,6 +7,7 @@ import {
   ISOLATE_EVENT,
   OBJECT_TREE_CREATED_EVENT,
   SELECTION_CHANGED_EVENT,
+  VISIBILITY_CHANGE_EVENT,
 } from '../shared/eventNames'
 import type { SelectionMode } from './flags'
 import { mainModel } from './mainModel'
@@ -14,6 +15,9 @@ import type { RenderModel } from './RenderModel'
 import type { SceneHost } from './SceneHost'
 import { Selector } from './Selector'
 import type { SelectionRecord } from './sceneEvents'
+
+/** Whoever hides something finds it deselected at once, and what an animation hides is so with the next frame. */
+const HIDING = [ISOLATE_EVENT, HIDE_EVENT, VISIBILITY_CHANGE_EVENT]
 
 /** The viewer's one front for selection. Calls that name no model go to the main one. */
 export class MultiModelSelector {
@@ -26,8 +30,7 @@ export class MultiModelSelector {
     this.selectors.get(model)?.onObjectTree()
 
   constructor(private readonly engine: SceneHost) {
-    engine.api.addEventListener(ISOLATE_EVENT, this.deselectInvisible)
-    engine.api.addEventListener(HIDE_EVENT, this.deselectInvisible)
+    for (const type of HIDING) engine.api.addEventListener(type, this.deselectInvisible)
     engine.api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
   }
 
@@ -102,8 +105,7 @@ export class MultiModelSelector {
   }
 
   dtor(): void {
-    this.engine.api.removeEventListener(ISOLATE_EVENT, this.deselectInvisible)
-    this.engine.api.removeEventListener(HIDE_EVENT, this.deselectInvisible)
+    for (const type of HIDING) this.engine.api.removeEventListener(type, this.deselectInvisible)
     this.engine.api.removeEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
     for (const selector of this.selectors.values()) selector.dtor()
   }

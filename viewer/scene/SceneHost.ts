@@ -8,6 +8,7 @@ export interface SceneHost {
   /** `simpleHighlight` marks in place what lies below a selected object. */
   highlightObjectNode(model: RenderModel, dbId: number, value: boolean, simpleHighlight?: boolean): void
   highlightFragment(model: RenderModel, fragId: number, value: boolean, simpleHighlight?: boolean): void
-  sceneUpdated(objectsMoved: boolean): void
+  /** Other parts are shown than before. */
+  visibilityChanged(): void
   redraw(): void
 }

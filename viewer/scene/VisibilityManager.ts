@@ -67,7 +67,7 @@ export class VisibilityManager {
     this.setAllVisible(true)
     this.isolatedNodes.clear()
     this.hiddenNodes.clear()
-    this.engine.sceneUpdated(true)
+    this.engine.visibilityChanged()
     this.engine.redraw()
     this.fire(ISOLATE_EVENT, [])
   }
@@ -83,7 +83,7 @@ export class VisibilityManager {
     this.isolatedNodes.clear()
     for (const node of nodes) this.isolatedNodes.add(node)
     for (const node of nodes) this.changeVisibility(node, true)
-    this.engine.sceneUpdated(true)
+    this.engine.visibilityChanged()
     this.fire(ISOLATE_EVENT, nodes)
     this.engine.redraw()
   }
@@ -104,7 +104,7 @@ export class VisibilityManager {
 
   setVisibilityOnNode(node: TreeNode, visible: boolean): void {
     this.changeVisibility(node, visible)
-    this.engine.sceneUpdated(true)
+    this.engine.visibilityChanged()
   }
 
   updateNodeVisibilityTracking(node: TreeNode, visible: boolean): void {
@@ -123,7 +123,7 @@ export class VisibilityManager {
 
   setNodeOff(node: TreeNode, off: boolean): void {
     this.switchSubtree(idOf(node), off)
-    this.engine.sceneUpdated(true)
+    this.engine.visibilityChanged()
   }
 
   /** The tree has come. */
@@ -137,14 +137,14 @@ export class VisibilityManager {
     this.early.isolated = false
     visible.clear()
     off.clear()
-    this.engine.sceneUpdated(true)
+    this.engine.visibilityChanged()
   }
 
   private setVisibility(node: TreeNode | TreeNode[], visible: boolean): void {
     const nodes = Array.isArray(node) ? node : [node]
     if (nodes.length === 0) return
     for (const each of nodes) this.changeVisibility(each, visible)
-    this.engine.sceneUpdated(true)
+    this.engine.visibilityChanged()
     this.fire(visible ? SHOW_EVENT : HIDE_EVENT, nodes)
   }
 

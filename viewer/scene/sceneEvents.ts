@@ -9,6 +9,7 @@ import type {
   OBJECT_TREE_UNAVAILABLE_EVENT,
   SELECTION_CHANGED_EVENT,
   SHOW_EVENT,
+  VISIBILITY_CHANGE_EVENT,
 } from '../shared/eventNames'
 import type { TreeNode } from './InstanceTree'
 import type { RenderModel } from './RenderModel'
@@ -47,5 +48,7 @@ declare module '../foundation/EventDispatcher' {
     [ISOLATE_EVENT]: { nodeIdArray: TreeNode[]; model: RenderModel }
     [HIDE_EVENT]: { nodeIdArray: TreeNode[]; model: RenderModel }
     [SHOW_EVENT]: { nodeIdArray: TreeNode[]; model: RenderModel }
+    /** Other parts are shown than in the last frame, whoever has shown or hidden them: a user, an animation, a load. */
+    [VISIBILITY_CHANGE_EVENT]: object
   }
 }

@@ -3,6 +3,7 @@ export const CAUSES = {
   canvas: 'the canvas has another size, or the GPU has forgotten everything',
   view: 'the camera has moved',
   parts: 'other parts are shown, or they stand elsewhere',
+  visibility: 'parts were shown or hidden',
   looks: 'a material, the light or a setting has changed',
   arrivals: 'parts have arrived',
   effects: 'the ground shows something else',

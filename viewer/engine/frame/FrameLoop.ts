@@ -105,7 +105,7 @@ export class FrameLoop {
 
   /** Since those who follow the camera last heard of it. */
   private hasMoved(): boolean {
-    return this.steps.isOldStep('followers')
+    return this.steps.isOldStep('followers of the view')
   }
 
   /**

@@ -2,10 +2,11 @@ import type { StepWatch } from '../../render/StepWatch'
 import type { Changes, Thing } from './Changes'
 
 export type StepName =
+  | 'followers of the parts'
   | 'camera'
   | 'shadow'
   | 'background'
-  | 'followers'
+  | 'followers of the view'
   | 'shadow on the ground'
   | 'reflection'
   | 'model'

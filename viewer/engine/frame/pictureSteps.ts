@@ -1,3 +1,4 @@
+import { VISIBILITY_CHANGE_EVENT } from '../../shared/eventNames'
 import { fitCamera } from '../fitCamera'
 import type { Viewer3DImpl } from '../Viewer3DImpl'
 import type { Picture } from './Picture'
@@ -17,6 +18,11 @@ export function pictureSteps(
 ): readonly Step[] {
   const { changes } = engine
   return [
+    {
+      name: 'followers of the parts',
+      reads: ['visibility'],
+      draw: () => engine.api.fireEvent({ type: VISIBILITY_CHANGE_EVENT }),
+    },
     {
       name: 'camera',
       reads: ['canvas', 'view', 'parts', 'looks', 'arrivals'],
@@ -38,7 +44,7 @@ export function pictureSteps(
       draw: (turn) => picture.begin(turn, true),
     },
     {
-      name: 'followers',
+      name: 'followers of the view',
       reads: ['view', 'held'],
       draw: () => engine.api.fireEvent(engine.cameraChangedEvent),
     },

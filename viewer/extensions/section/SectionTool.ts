@@ -4,12 +4,10 @@ import { type Color, MathUtils, type Object3D, Raycaster } from '../../foundatio
 import {
   CAMERA_CHANGE_EVENT,
   CUTPLANES_CHANGE_EVENT,
-  HIDE_EVENT,
-  ISOLATE_EVENT,
   MODEL_UNLOADED_EVENT,
   OBJECT_TREE_CREATED_EVENT,
   RENDER_OPTION_CHANGED_EVENT,
-  SHOW_EVENT,
+  VISIBILITY_CHANGE_EVENT,
 } from '../../shared/eventNames'
 import { type ToolGestureEvent, ToolInterface, type ToolMouseEvent } from '../../tools/ToolInterface'
 import { overlayColor } from '../shared/overlayPaint'
@@ -105,7 +103,7 @@ export class SectionTool extends ToolInterface {
     this.transRotControl = this.addControl('transrotate')
     this.transRotControl.setSnap(SNAP, SNAP_DELTA)
     own.listen(CAMERA_CHANGE_EVENT, () => this.updateControls())
-    for (const type of [ISOLATE_EVENT, HIDE_EVENT, SHOW_EVENT]) own.listen(type, () => this.coverVisible())
+    own.listen(VISIBILITY_CHANGE_EVENT, () => this.coverVisible())
     own.listen(CUTPLANES_CHANGE_EVENT, () => this.makeWay())
     own.listen(MODEL_UNLOADED_EVENT, () => this.leaveBuilding())
     for (const type of [MODEL_UNLOADED_EVENT, OBJECT_TREE_CREATED_EVENT, RENDER_OPTION_CHANGED_EVENT]) {
