@@ -12,8 +12,8 @@ export function ownStyles(): Plugin {
     enforce: 'pre',
     transform(code, id) {
       const [file, query = ''] = id.split('?')
-      if (!/\/viewer\/.*\.css$/.test(file) || file.endsWith('/ownElements.css')) return undefined
-      if (query.includes('raw')) return undefined
+      const isMeant = /\/viewer\/.*\.css$/.test(file) && !file.endsWith('/ownElements.css')
+      if (!isMeant || query.includes('raw')) return undefined
       const root = postcss.parse(code, { from: file })
       root.walkRules((rule) => {
         if (!isFrame(rule)) rule.selectors = rule.selectors.map(forOwnElements)

@@ -189,7 +189,10 @@ export class Viewer3D {
   /** The end of the viewer. Its element is the page's again. */
   finish(): void
 
-  /** Answers whether the load has started. Without `onError` the console tells what went wrong. */
+  /**
+   * The address ends in ".vkt" or ".q2d". Answers whether the load has started. Without `onError` the console tells what
+   * went wrong.
+   */
   loadModel(
     url: string,
     options?: LoadOptions | null,

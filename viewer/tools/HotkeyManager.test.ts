@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { KeyCode } from '../shared/keyCodes'
 import { HotkeyManager } from './HotkeyManager'
+import { forgetViewer, useViewer } from './viewerInUse'
 
 const { SHIFT, CONTROL, ALT } = KeyCode
 
@@ -103,4 +104,24 @@ test('a closed viewer leaves no key held', () => {
   manager.deregister()
   calls = []
   expect(play('frame', CONTROL)).toBe('')
+})
+
+test('each viewer has its own set, and only the one in use hears of its keys', () => {
+  const [left, right] = [{}, {}]
+  const pushFor = (viewer: object, name: string) =>
+    manager.pushHotkeys('fit', [{ keycodes: [KeyCode.f], onPress: () => Boolean(calls.push(name)) }], {
+      viewer,
+    })
+  expect([pushFor(left, 'left'), pushFor(right, 'right'), pushFor(right, 'again')]).toEqual([
+    true,
+    true,
+    false,
+  ])
+  for (const viewer of [left, right]) {
+    useViewer(viewer, () => manager.handleBlur())
+    play(KeyCode.f)
+  }
+  manager.popHotkeys('fit', right)
+  forgetViewer(right)
+  expect(play(-KeyCode.f, KeyCode.f)).toBe('left right left')
 })
