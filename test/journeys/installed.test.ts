@@ -340,6 +340,13 @@ test('a start from the icon never ends with a build that is old, broken or only 
   await phone.goto('/view/aboutUs.html')
   await phone.getByText('关于我们').first().waitFor()
 
+  // Browsers keep a script for good, also one whose upload broke off.
+  front.standIn = (path, response) => {
+    if (!/slip-.*js$/.test(path)) return false
+    const headers = { 'content-type': 'text/javascript', 'cache-control': 'max-age=31536000' }
+    return response.writeHead(200, headers).end('{')
+  }
+  await expectStart(await start(3), APP)
   front.standIn = undefined
   front.latency = 200
   await expectStart(await start(2), newerBuild)

@@ -57,3 +57,10 @@ export async function fetchPart(path: string): Promise<void> {
   const isPart = content.size > 0 && PART.test(headers.get('content-type') ?? '')
   if (!isPart) throw new Error(`The server has no ${path}`)
 }
+
+/** An upload that broke off may have been completed since. The browser still has the part as it was. */
+export async function hasChanged(path: string): Promise<boolean> {
+  const { content: former } = await fetchFile(path, { cache: 'force-cache' })
+  const { content } = await fetchFile(path, { cache: 'no-cache' })
+  return former.size !== content.size
+}

@@ -76,6 +76,10 @@ export async function findFailure(page: string): Promise<string | undefined> {
   return (await caches.match(failedOf(page), { cacheName: OWN }))?.text()
 }
 
+export async function forgetFailure(page: string): Promise<void> {
+  await forget(failedOf(page))
+}
+
 export async function forget(page: string): Promise<void> {
   await (await openOwn()).delete(page)
 }

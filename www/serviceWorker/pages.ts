@@ -1,10 +1,11 @@
-import { fetchPage, fetchPart } from './answers'
+import { fetchPage, fetchPart, hasChanged } from './answers'
 import { isOfBuild, PAGES, partsOf, START, textOf, VIEWER } from './build'
 import {
   find,
   findFailure,
   findPage,
   forget,
+  forgetFailure,
   forgetFormerBuilds,
   forgiveFullPhone,
   givePass,
@@ -78,10 +79,17 @@ export async function replace(page: WindowClient, script: string): Promise<void>
 async function findOther(address: string, kept: Response): Promise<Response | undefined> {
   const page = await fetchPage(address)
   const text = await textOf(page)
-  const failed = await findFailure(new URL(address).pathname)
-  if (text === (await textOf(kept)) || (failed && text.includes(failed))) return undefined
+  if (text === (await textOf(kept))) return undefined
+  const { pathname } = new URL(address)
+  const parts = await partsOf(page)
+  const failed = await findFailure(pathname)
+  if (failed && text.includes(failed)) {
+    const changes = await Promise.all(parts.map(hasChanged))
+    if (!changes.includes(true)) return undefined
+    await forgetFailure(pathname)
+  }
   const bring = (part: string) => (isOfBuild(part) ? keep(part).catch(forgiveFullPhone) : fetchPart(part))
-  await Promise.all((await partsOf(page)).map(bring))
+  await Promise.all(parts.map(bring))
   return page
 }
 
