@@ -1,5 +1,5 @@
 import { fetchFile } from './answers'
-import { isBuilt, isNamedByContent, NAME, partsOf } from './build'
+import { isBuilt, isNamedByContent, NAME, partsOf, textOf } from './build'
 
 /** The browser keeps what other pages of this address have stored under other names. */
 const PREFIX = 'app '
@@ -19,7 +19,7 @@ const openOwn = () => caches.open(OWN)
 /** Nothing but what was built is kept: no error page, no login page of a network, no file of another build. */
 export async function keep(path: string): Promise<void> {
   const cache = await openOwn()
-  if ((await cache.match(path)) || (await findFailure(path))) return
+  if (await cache.match(path)) return
   // Most builds have the viewer of the one before. A damaged file can't be copied.
   const former = await find(path)
   const copying = former && cache.put(path, former).then(() => true)
@@ -48,14 +48,23 @@ export async function find(path: string): Promise<Response | undefined> {
   return own ?? (isNamedByContent(path) ? caches.match(path) : undefined)
 }
 
-/** This build's page. Where the phone has no room for it, or it has failed, that of another build stands in. */
-export async function findPage(path: string): Promise<Response | undefined> {
-  const own = await find(path)
-  if (own) return own
+/**
+ * This build's page. Where it has failed, or the phone has no room for it, that of another build stands in. None will do
+ * that begins with a script that is `failing` now.
+ */
+export async function findPage(path: string, failing?: string): Promise<Response | undefined> {
+  const [own, failed] = await Promise.all([find(path), findFailure(path)])
+  const useless = [failed, failing].filter((script) => script !== undefined)
+  const works = async (page: Response) => {
+    const text = useless.length > 0 ? await textOf(page) : ''
+    return !useless.some((script) => text.includes(script))
+  }
+  if (own && (await works(own))) return own
   for (const cacheName of (await otherBuilds()).reverse()) {
     const page = await caches.match(path, { cacheName })
-    const parts = page && (await Promise.all((await partsOf(page)).map(find)))
-    if (parts?.every(Boolean)) return page
+    if (!page || !(await works(page))) continue
+    const parts = await Promise.all((await partsOf(page)).map(find))
+    if (parts.every(Boolean)) return page
   }
 }
 
@@ -77,16 +86,13 @@ export async function findFailure(page: string): Promise<string | undefined> {
 }
 
 export async function forgetFailure(page: string): Promise<void> {
-  await forget(failedOf(page))
-}
-
-export async function forget(page: string): Promise<void> {
-  await (await openOwn()).delete(page)
+  await (await openOwn()).delete(failedOf(page))
 }
 
 /** What comes later belongs to a build that is still on its way. */
 export async function noteFormerBuilds(): Promise<void> {
   const names = await otherBuilds()
+  if (names.length === 0) return
   // A full phone needs the room.
   await (await openOwn()).put(FORMER, new Response(JSON.stringify(names))).catch(() => forgetBuilds(names))
 }

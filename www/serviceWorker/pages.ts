@@ -1,10 +1,8 @@
 import { fetchPage, fetchPart, hasChanged } from './answers'
 import { isOfBuild, PAGES, partsOf, START, textOf, VIEWER } from './build'
 import {
-  find,
   findFailure,
   findPage,
-  forget,
   forgetFailure,
   forgetFormerBuilds,
   forgiveFullPhone,
@@ -65,11 +63,8 @@ export async function welcome(page: WindowClient, script: string): Promise<void>
 /** A page has failed to start. One that works takes its place, until the server has yet another. */
 export async function replace(page: WindowClient, script: string): Promise<void> {
   const path = new URL(page.url).pathname
-  const isFailed = async (other?: Response) => !!other && (await textOf(other)).includes(script)
+  if (!(await findPage(path, script))) return
   await noteFailure(path, script)
-  if (await isFailed(await find(path))) await forget(path)
-  const former = await findPage(path)
-  if (!former || (await isFailed(former))) return
   await givePass(path)
   // Not in all browsers. The next start finds it, too.
   await page.navigate?.(page.url)
