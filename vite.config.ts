@@ -6,6 +6,7 @@ import { defineConfig } from 'vite'
 import { asTheyAre } from './tools/build/asTheyAre.ts'
 import { bareShaders } from './tools/build/bareShaders.ts'
 import { BROWSERS } from './tools/build/browsers.ts'
+import { oldBrowserNotice } from './tools/build/oldBrowserNotice.ts'
 import { ownStyles } from './tools/build/ownStyles.ts'
 import { serviceWorker } from './tools/build/serviceWorker.ts'
 import { viewerAhead } from './tools/build/viewerAhead.ts'
@@ -33,6 +34,7 @@ export default defineConfig({
     viewerAhead(),
     asTheyAre('manifest.json', 'icon.png'),
     webManifest(),
+    oldBrowserNotice(),
     serviceWorker(),
   ],
   css: {
