@@ -309,6 +309,11 @@ test('a plan in a building is as large as that, and hidden by what stands before
   const sheet = viewer.impl.modelQueue().getModels()[1].getBoundingBox()!
   // An A1 in 1:100, with its shadow.
   expect(sheet.max.x).toBeCloseTo(84.1 * 1.0075, 2)
+
+  // A window is hit from beside its lines, though nothing is nearer than the paper.
+  const window = new Vector3(45.8, 51.95, 0)
+  viewer.navigation.setView(new Vector3(45.8, 45, 9), window)
+  expect(viewer.impl.hitTest(189, 351)?.dbId).toBeGreaterThan(0)
 })
 
 test('a building looks the same before and after a drawing', async () => {

@@ -74,7 +74,8 @@ function nearestObject(scene: SheetScene, model: RenderModel, at: Flat, reach: n
   for (const shape of shapesNear(model, at, reach, (layer) =>
     scene.matman().isLayerNumberVisible(data, layer),
   )) {
-    const place = nearestOn(shape, at)
+    // The paper is always the nearest.
+    const place = shape.dbId > 0 && nearestOn(shape, at)
     const distance = place ? distanceBetween(place, at) : Number.POSITIVE_INFINITY
     if (distance > least) continue
     least = distance
