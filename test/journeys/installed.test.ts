@@ -210,6 +210,13 @@ test('the app opens whatever page the server has in its place', async () => {
     await phone.goto('/slip.html')
     await phone.getByRole('button', { name: '进度' }).waitFor()
   }
+
+  // That is where the app has moved.
+  const moved = `${inject('site')}/slip.html`
+  front.standIn = (path, response) =>
+    path === '/slip.html' && response.writeHead(301, { location: moved }).end()
+  await phone.goto('/slip.html')
+  await phone.waitForURL(`${inject('site')}/**`)
 })
 
 test('what is typed without a network is saved when it is back', async () => {
