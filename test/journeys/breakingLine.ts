@@ -1,16 +1,12 @@
 import { connect, createServer, type Socket } from 'node:net'
 import { inject, onTestFinished } from 'vitest'
 
-/** An action of the API server, or an operation of the SMS service. */
-const NAME = /^GET \S*(?:\?action=|\/sms\/)(\w+)/
-
-/** Milliseconds that a reply takes at least: no phone has its server beside it. */
-const LATENCY = 20
+const ACTION = /^GET \S*\?action=(\w+)/
 
 export interface BreakingLine {
   address: string
-  /** The next request of this name is carried out, but its connection breaks with the reply. */
-  breakAt(name: string): void
+  /** The next request of this action is carried out, but its connection breaks with the reply. */
+  breakAt(action: string): void
 }
 
 /** Leads to the site over a line of the test's own. */
@@ -29,13 +25,13 @@ export async function layBreakingLine(): Promise<BreakingLine> {
       socket.on('close', end).on('error', end)
     }
     phone.on('data', (request) => {
-      if (NAME.exec(request.toString('latin1'))?.[1] === awaited) {
+      if (ACTION.exec(request.toString('latin1'))?.[1] === awaited) {
         awaited = ''
         isLast = true
       }
       site.write(request)
     })
-    site.on('data', (reply) => (isLast ? end() : setTimeout(() => phone.write(reply), LATENCY)))
+    site.on('data', (reply) => (isLast ? end() : phone.write(reply)))
   })
   await new Promise<void>((resolve) => line.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {
@@ -45,8 +41,8 @@ export async function layBreakingLine(): Promise<BreakingLine> {
   const { port } = line.address() as { port: number }
   return {
     address: `http://127.0.0.1:${port}`,
-    breakAt: (name) => {
-      awaited = name
+    breakAt: (action) => {
+      awaited = action
     },
   }
 }

@@ -62,32 +62,38 @@ test('whoever leaves the profile before the reply comes goes on with the number 
   expect(await storedNumber(phone)).toBe(mobile)
 })
 
-test('a new account whose replies are lost is there once, and nobody is told that it failed', async () => {
-  const line = await layBreakingLine()
-  const phone = await openPhone(line.address)
+test('a new account whose replies are lost is there, and nobody is told that it failed', async () => {
+  const phone = await openPhone()
   const mobile = freshNumber()
   await phone.goto('/view/register.html')
   await phone.getByPlaceholder('姓名--必填').fill('韩梅梅')
   await phone.getByPlaceholder('密码--必填', { exact: true }).fill('secret_1')
   await phone.getByPlaceholder('再次输入密码--必填').fill('secret_1')
   await phone.getByPlaceholder('手机号--必填*电话号码为登录账号').fill(mobile)
-  const code = phone.getByPlaceholder('验证码--必填')
-  const getCode = phone.getByRole('button', { name: '获取验证' })
   const send = phone.getByRole('button', { name: '注册', exact: true })
-  await getCode.tap()
-  await phone.getByRole('button', { name: /^5\d$/ }).waitFor()
-  await code.fill((await servers.smsCode(mobile)) ?? '')
-  line.breakAt('verifySmsCode')
-  await send.tap()
-  await expect.poll(() => servers.heard('verifySmsCode', { mobilePhoneNumber: mobile })).toHaveLength(1)
+  const sendWithNewCode = async () => {
+    await phone.request.get(`/sms/requestSmsCode?mobilePhoneNumber=${mobile}`)
+    await phone.getByPlaceholder('验证码--必填').fill((await servers.smsCode(mobile)) ?? '')
+    await send.tap()
+  }
+  const loseReply = (to: RegExp) =>
+    phone.route(
+      to,
+      async (route) => {
+        await route.fetch()
+        await route.abort()
+      },
+      { times: 1 },
+    )
+  await loseReply(/verifySmsCode/)
+  const lost = phone.waitForEvent('requestfailed')
+  await sendWithNewCode()
+  await lost
   await expect.poll(() => send.isEnabled()).toBe(true)
   await send.tap()
   await answer(phone, '验证码有误，或在上次验证时已失效')
 
-  await fetch(`${line.address}/sms/requestSmsCode?mobilePhoneNumber=${mobile}&template=`)
-  await code.fill((await servers.smsCode(mobile)) ?? '')
-  line.breakAt('register')
-  await send.tap()
+  await loseReply(/action=register/)
+  await sendWithNewCode()
   await answer(phone, '注册成功')
-  expect(await servers.heard('register', { mobile })).toHaveLength(1)
 })

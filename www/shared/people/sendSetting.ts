@@ -27,10 +27,10 @@ export async function sendSetting(setting: Setting): Promise<LoginReply | null> 
   return reply
 }
 
-/** For whoever has left the profile before it was known which number holds. */
+/** For whoever has left the profile before it was known which number holds. Only members of a project can tell. */
 export async function settleNumber(): Promise<void> {
   const sent = localStorage.getItem(SENT)
-  if (!sent) return
+  if (!sent || !myMessage.projectNo) return
   const { setting, time }: { setting: Setting; time: number } = JSON.parse(sent)
   const finding = await findOut({ time }, lookFor(setting.mobile))
   // Another page may have been quicker.
