@@ -46,7 +46,7 @@ export default defineConfig({
     emptyOutDir: true,
     // The libraries inside ask for their licences to go along.
     license: { fileName: 'licenses.md' },
-    target: BROWSERS,
+    ...BROWSERS,
     // The viewer, which only the model page fetches.
     chunkSizeWarningLimit: 850,
     rolldownOptions: {

@@ -16,7 +16,7 @@ export default defineConfig({
   build: {
     outDir: '../dist/demo',
     emptyOutDir: true,
-    target: BROWSERS,
+    ...BROWSERS,
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
       input: ['index', 'design', 'commands'].map((page) => resolve('demo', `${page}.html`)),

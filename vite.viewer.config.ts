@@ -17,7 +17,7 @@ export default defineConfig({
     emptyOutDir: true,
     // The libraries inside ask for their licences to go along.
     license: { fileName: 'licenses.md' },
-    target: BROWSERS,
+    ...BROWSERS,
     lib: {
       entry: 'viewer/namespace.ts',
       formats: ['iife'],

@@ -15,7 +15,7 @@ export async function buildClassicScript(entry: string, name: string): Promise<C
     publicDir: false,
     build: {
       write: false,
-      target: BROWSERS,
+      ...BROWSERS,
       license: { fileName: 'licences.md' },
       lib: { entry, formats: ['iife'], name },
     },
