@@ -3,7 +3,7 @@ import { showAlert } from '../dialogs/dialogs'
 import { runtime } from '../runtime/runtime'
 import { drafts, keepDraft } from '../wayBack/keepDraft'
 import { askSource } from './askSource'
-import { dropPhoto, keepPhoto, keptPhotos, type UnsentPhoto } from './unsentPhotos'
+import { dropPhoto, keepPhoto, recentPhotos, type UnsentPhoto } from './unsentPhotos'
 import { compressForBatch, createUpload, NoAnswer, type Tell, uploadPhoto } from './upload'
 import { whileBusy } from './whileBusy'
 
@@ -37,8 +37,9 @@ export class PagePhotos {
   readonly stuck = ref(0)
 
   /** Those that were there when the browser was closed, or the page thrown away. */
-  private readonly found = keptPhotos(drafts).then((kept) => {
-    const photos = kept.map(({ id, photo, isAlone }) => ({
+  private readonly found = recentPhotos().then((kept) => {
+    const own = kept.filter((photo) => photo.drafts === drafts)
+    const photos = own.map(({ id, photo, isAlone }) => ({
       id: Promise.resolve(id),
       photo,
       isAlone,

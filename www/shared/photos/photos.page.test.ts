@@ -7,12 +7,14 @@ import { forgetDrafts } from '../wayBack/keepDraft'
 import { PagePhotos } from './PagePhotos'
 import PhotoPicker from './PhotoPicker.vue'
 import { getModify } from './replacePhoto'
+import { forgetPhotos } from './unsentPhotos'
 
 /** What the resource server received, one entry an upload. */
 let uploads: { path: string; form: FormData }[]
 
 beforeEach(() => {
   forgetDrafts()
+  forgetPhotos()
   uploads = []
   vi.spyOn(runtime, 'upload').mockImplementation(async (url, form) => {
     uploads.push({ path: url.slice(addUrl.length), form })

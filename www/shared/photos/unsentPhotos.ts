@@ -66,10 +66,10 @@ export function forgetPhotos(): void {
   }
 }
 
-/** Those of a form, in the order in which they were taken. */
-export async function keptPhotos(drafts: string): Promise<Kept[]> {
+/** All that are not older than a day: the others go. */
+export async function recentPhotos(): Promise<Kept[]> {
   const all: Kept[] = (await ask((photos) => photos.getAll())) ?? []
-  const isOver = ({ time }: Kept) => Date.now() - time > DAY
-  for (const photo of all) if (isOver(photo)) dropPhoto(photo.id)
-  return all.filter((photo) => photo.drafts === drafts && !isOver(photo))
+  const isOld = ({ time }: Kept) => Date.now() - time > DAY
+  for (const photo of all) if (isOld(photo)) dropPhoto(photo.id)
+  return all.filter((photo) => !isOld(photo))
 }
