@@ -71,6 +71,7 @@ export class FrameLoop {
       this.drawFrame(timeStamp)
     } finally {
       this.isTicking = false
+      this.lastTimeStamp = timeStamp
     }
   }
 
@@ -88,12 +89,11 @@ export class FrameLoop {
     else if (animated || steered) changes.count('view')
     const moved = this.hasMoved()
     if (this.lastMoved && !moved) this.tellRest()
+    this.lastMoved = moved
     if (engine.renderer().overlayUpdate(timeStamp)) changes.count('highlight')
     const drawn = steps.drawOld({ timeStamp, moved, isHeld, isProgressive }, engine.glrenderer().steps)
     if (!drawn.has('model')) budget.rest(timeStamp)
     if (drawn.has('screen') && !drawn.has('refining')) this.measure(timeStamp)
-    this.lastMoved = moved
-    this.lastTimeStamp = timeStamp
   }
 
   /** What was left out while the view moved comes now: with a picture of its own, or with the next composing. */

@@ -2,6 +2,9 @@ import type { ViewerMaterial } from '../../render/ViewerMaterial'
 import type { Viewer3DImpl } from '../Viewer3DImpl'
 import type { Outcome } from './Steps'
 
+/** Pictures of a building that is there, after which occlusion and the ground don't wait for a rest any longer. */
+const MOST_BUSY = 100
+
 /**
  * Draws once with each program that will come into use: drivers finish a program only at its first draw. Nothing of it is
  * seen.
@@ -9,9 +12,15 @@ import type { Outcome } from './Steps'
 export class Rehearsal {
   /** Occlusion and the ground are ready. The first picture of a building doesn't wait for them. */
   hasEffects = false
+  private busyFrames = 0
   private readonly materials: ViewerMaterial[] = []
 
   constructor(private readonly engine: Viewer3DImpl) {}
+
+  /** Asked in each frame that has something else to draw. */
+  isOverdue(): boolean {
+    return !this.engine.isLoading && ++this.busyFrames > MOST_BUSY
+  }
 
   /** Answers whether they are ready. What has been shown until now lacks them. */
   tryEffects(isUrgent = false): boolean {

@@ -52,6 +52,8 @@ export interface Step {
   readonly writes?: Thing
   /** Only in frames in which all steps before it are up to date: nobody has to wait for it. */
   readonly atLeisure?: true
+  /** Whether it comes even so: an animation may go on for ever. */
+  isOverdue?(): boolean
   /** Whether the picture has it at all. */
   isWanted?(): boolean
   /** Whether what was begun is to be ended first, however much has changed meanwhile. */
@@ -87,7 +89,8 @@ export class Steps {
     watch.beginFrame()
     try {
       for (const state of this.states) {
-        if ((state.step.atLeisure && isBusy) || !this.isOld(state)) continue
+        const { atLeisure, isOverdue } = state.step
+        if (!this.isOld(state) || (atLeisure && isBusy && !isOverdue?.())) continue
         if (this.drawIfDue(state, frame, watch)) drawn.add(state.step.name)
         isBusy = true
       }

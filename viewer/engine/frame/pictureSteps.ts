@@ -4,7 +4,10 @@ import type { Viewer3DImpl } from '../Viewer3DImpl'
 import type { Picture } from './Picture'
 import type { Refinement } from './Refinement'
 import type { Rehearsal } from './Rehearsal'
-import type { Step } from './Steps'
+import type { Step, Turn } from './Steps'
+
+/** A finger that rests may move on at any moment: until then nothing that takes several frames goes on. */
+const mayGoOn = ({ changed, isHeld, isProgressive }: Turn) => changed.size > 0 || !isHeld || !isProgressive
 
 /**
  * All that a frame can draw, in this order. A step is drawn when something that it reads has changed since; `whyDrawn` of
@@ -71,7 +74,7 @@ export function pictureSteps(
       name: 'model',
       reads: ['background', 'arrivals'],
       writes: 'scene',
-      isDue: ({ changed, isHeld }) => changed.size > 0 || !isHeld,
+      isDue: mayGoOn,
       draw: (turn) => picture.drawModels(turn),
     },
     {
@@ -84,6 +87,7 @@ export function pictureSteps(
       name: 'overlays',
       reads: ['canvas', 'view', 'parts', 'arrivals', 'overlays'],
       writes: 'overModel',
+      isDue: mayGoOn,
       draw: () => picture.drawOverlays(),
     },
     {
@@ -91,6 +95,7 @@ export function pictureSteps(
       reads: ['scene'],
       atLeisure: true,
       isWanted: () => !rehearsal.hasEffects,
+      isOverdue: () => !picture.isUnseen && rehearsal.isOverdue(),
       draw: () => (rehearsal.tryEffects() ? 'same' : 'waiting'),
     },
     {
