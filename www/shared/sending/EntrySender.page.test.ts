@@ -58,3 +58,12 @@ test.each([true, false])(
     else await expect.poll(news).toBe('“水泥”没有提交成功，请重新提交')
   },
 )
+
+test('the entry before is offered again when the next one was written over it and it is not stored', async () => {
+  loseEntry({ fate: 'unclear' })
+  expect(await new EntrySender(source, () => true).send('addCapitalTask', next)).toMatchObject({
+    success: true,
+  })
+  await page.getByRole('button', { name: '重新提交' }).click()
+  await expect.poll(titles).toEqual(['水泥', '钢筋'])
+})

@@ -29,11 +29,15 @@ export class EntrySender {
   /** Answers the reply, or nothing when the entry isn't stored. */
   async send(action: ActionName, fields: Fields): Promise<Reply | null> {
     const earlier = lostEntry(this.list)
+    const isSame = earlier && JSON.stringify(earlier.fields) === JSON.stringify(fields)
     // It may have arrived since the list was asked.
     if (earlier && (await this.isStored(earlier))) {
-      if (JSON.stringify(earlier.fields) === JSON.stringify(fields)) return { success: true }
+      if (isSame) return { success: true }
       const message = '上次填写的内容已经提交成功，可以在列表中修改。现在填写的内容要作为新的一条提交吗？'
       if (!(await showConfirm({ message, no: '取消', yes: '提交' }))) return null
+    } else if (earlier?.fate === 'unclear' && !isSame) {
+      // Whoever took it for stored has written the next one over it.
+      letGo(earlier)
     }
     this.fate.value = undefined
     const entry = noteEntry(action, this.list, fields)
@@ -66,8 +70,7 @@ export class EntrySender {
     this.goOn.value = undefined
     this.fate.value = finding === 'stored' || finding === 'next' ? undefined : finding
     if (finding === 'next') {
-      changeNote(entry, { drafts: undefined })
-      follow({ ...entry, drafts: undefined })
+      letGo(entry)
     } else if (finding !== 'stored' && !this.isShown()) {
       tellNews(entry, finding)
     }
@@ -79,4 +82,10 @@ export class EntrySender {
       this.goOn.value = () => resolve('next')
     })
   }
+}
+
+/** The form holds the next entry: what became of this one is told apart from it. */
+function letGo(entry: SentEntry): void {
+  changeNote(entry, { drafts: undefined })
+  follow({ ...entry, drafts: undefined })
 }
