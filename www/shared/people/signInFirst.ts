@@ -18,7 +18,8 @@ export function signInFirst(needs: Needs): boolean {
       ? 'view/item'
       : undefined
   if (missing) {
-    sessionStorage.setItem(WANTED, location.href)
+    // The login leads to the list of projects by itself.
+    if (needs === 'project') sessionStorage.setItem(WANTED, location.href)
     replacePage(pageAddress(missing))
     return true
   }

@@ -126,6 +126,8 @@ export class PagePhotos {
 
   private keep(photo: File, shown: File, isAlone: boolean): void {
     const id = keepPhoto(drafts, { photo, isAlone })
+    // It may be the first thing in the form: the draft has to be there when the browser is opened again.
+    this.draft.stored = [...this.draft.stored]
     this.unsent.value = [...this.unsent.value, { id, photo, preview: URL.createObjectURL(shown), isAlone }]
   }
 
