@@ -14,6 +14,7 @@ import {
 } from './phone'
 
 const TASK_FORM = '/view/addMatter.html?type=%E8%BF%9B%E5%BA%A6'
+const TASK = '/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0'
 
 async function phoneOfMember(records: object = {}) {
   const { projectNo, members } = await servers.addProject({
@@ -101,7 +102,7 @@ test('a second tap does not reach what the first one has put under the finger', 
   // No other walk changes a task of this name.
   const title = '双击复测'
   const { phone, projectno } = await phoneOfMember({ tasks: [{ title }] })
-  await phone.goto('/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0')
+  await phone.goto(TASK)
   await tapTwice(phone, phone.getByRole('button', { name: '编辑' }))
   await phone.getByLabel('进度名称').fill('放线')
   expect(await servers.heard('editTask', { title })).toEqual([])
@@ -136,7 +137,6 @@ test('a half-filled form with its photo outlives the browser, for its own user a
   const { phone, members } = await phoneOfMember({ members: [{ name: '孙丽' }, { name: '李雷' }] })
   const title = (page: Page) => page.getByPlaceholder('进度名称')
   await phone.goto(TASK_FORM)
-  await title(phone).fill('六层柱')
   await phone.route('**/uploadFile', (route) => route.abort())
   await pickPhotos(phone, phone.getByRole('button', { name: '选择图片' }), '拍照', ['www/icon.png'])
   await answer(phone, '图片上传失败')
@@ -149,12 +149,12 @@ test('a half-filled form with its photo outlives the browser, for its own user a
     return page
   }
   const next = await open()
-  expect(await title(next).inputValue()).toBe('六层柱')
   await next.getByRole('button', { name: '重试' }).waitFor()
   await title(next).fill('七层柱')
   await next.goto('/slip.html')
   await next.goto(TASK_FORM)
   expect(await title(next).inputValue()).toBe('七层柱')
+  expect(await title(await open()).inputValue()).toBe('七层柱')
 
   await enterProject(phone, members[1])
   expect(await title(await open()).inputValue()).toBe('')
@@ -162,16 +162,70 @@ test('a half-filled form with its photo outlives the browser, for its own user a
   expect(await title(await open(25 * 60 * 60 * 1000)).inputValue()).toBe('')
 })
 
+test('changes to a record that were given up never come back', async () => {
+  const { phone } = await phoneOfMember({ tasks: [{ title: '放线', content: '轴线' }] })
+  const list = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
+  const open = async (page: Page) => {
+    await page.goto(list)
+    await page.getByRole('link', { name: '放线' }).tap()
+    await page.getByText('上传人').waitFor()
+  }
+  const text = (page: Page) => page.getByLabel('进度内容')
+  await open(phone)
+  await phone.getByRole('button', { name: '编辑' }).tap()
+  await text(phone).fill('柱网')
+  // Another tab knows no more than a browser that was opened anew.
+  const next = await phone.context().newPage()
+  await open(next)
+  expect(await text(next).inputValue()).toBe('柱网')
+  await pressBack(next)
+  await open(next)
+  await next.getByText('轴线').waitFor()
+  expect(await text(next).count()).toBe(0)
+})
+
+test('changes from two phones to different fields of a record both hold', async () => {
+  // No other walk changes a task of this name.
+  const title = '两机复测'
+  const { phone, members } = await phoneOfMember({ tasks: [{ title, content: '轴线' }] })
+  const other = await openPhone()
+  await enterProject(other, members[0])
+  for (const each of [phone, other]) {
+    await each.goto(TASK)
+    await each.getByRole('button', { name: '编辑' }).tap()
+  }
+  await phone.getByLabel('进度内容').fill('柱网')
+  await other.getByLabel('备注').fill('已复核')
+  await other.getByRole('button', { name: '保存' }).tap()
+  await answer(other, '修改成功')
+  // Somebody comes back from another app.
+  await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(() => phone.getByLabel('备注').inputValue()).toBe('已复核')
+  await phone.getByRole('button', { name: '保存' }).tap()
+  await answer(phone, '修改成功')
+  const [, { fields }] = await servers.heard('editTask', { title })
+  expect(fields).toMatchObject({ content: '柱网', remark: '已复核' })
+})
+
+async function signOutInAnotherTab(phone: Page): Promise<void> {
+  const other = await phone.context().newPage()
+  await other.goto('/slip.html?x=4')
+  await other.getByRole('button', { name: '切换用户' }).tap()
+  await answer(other, '确认要切换用户？')
+}
+
+async function signInAgain(
+  phone: Page,
+  { mobile, password }: { mobile: string; password: string },
+): Promise<void> {
+  await phone.getByPlaceholder('请输入用户名').fill(mobile)
+  await phone.getByPlaceholder('请输入密码').fill(password)
+  await phone.getByRole('button', { name: '登录' }).tap()
+  await phone.getByRole('button', { name: '进入项目' }).tap()
+}
+
 test.each<[what: string, end: (phone: Page) => Promise<unknown>]>([
-  [
-    'another tab signs out',
-    async (phone) => {
-      const other = await phone.context().newPage()
-      await other.goto('/slip.html?x=4')
-      await other.getByRole('button', { name: '切换用户' }).tap()
-      await answer(other, '确认要切换用户？')
-    },
-  ],
+  ['another tab signs out', signOutInAnotherTab],
   [
     'the browser empties its storage',
     (phone) =>
@@ -185,11 +239,16 @@ test.each<[what: string, end: (phone: Page) => Promise<unknown>]>([
   await phone.goto(TASK_FORM)
   await phone.getByPlaceholder('进度名称').fill('六层柱')
   await end(phone)
-  await phone.getByPlaceholder('请输入用户名').fill(members[0].mobile)
-  await phone.getByPlaceholder('请输入密码').fill(members[0].password)
-  await phone.getByRole('button', { name: '登录' }).tap()
-  await phone.getByRole('button', { name: '进入项目' }).tap()
+  await signInAgain(phone, members[0])
   await expect.poll(() => phone.getByPlaceholder('进度名称').inputValue()).toBe('六层柱')
+})
+
+test('whoever was signed out while they chose a project enters one at the first tap', async () => {
+  const { phone, members } = await phoneOfMember()
+  await phone.goto('/view/item.html')
+  await signOutInAnotherTab(phone)
+  await signInAgain(phone, members[0])
+  await phone.getByText('您好，').waitFor()
 })
 
 test("a task's end is looked for from its start on", async () => {
@@ -219,7 +278,7 @@ test('a picker that a dead line holds back is told, and opens when the line is b
 
 test('a change that did not reach the server can be saved again', async () => {
   const { phone, projectno } = await phoneOfMember({ tasks: [{ title: '放线', content: '轴线' }] })
-  await phone.goto('/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0')
+  await phone.goto(TASK)
   await phone.getByRole('button', { name: '编辑' }).tap()
   await phone.getByLabel('进度名称').fill('二次放线')
   await phone.context().setOffline(true)

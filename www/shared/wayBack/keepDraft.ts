@@ -27,18 +27,30 @@ function fromClosedBrowser(): string | undefined {
   return name?.startsWith(OPENED) ? undefined : name
 }
 
+/** Under this name the next page of this tab finds which drafts end when theirs is left. */
+const UNTIL_LEFT = 'until left'
+
+function forgetLeft(): void {
+  const left = sessionStorage.getItem(UNTIL_LEFT)
+  if (!left || left === drafts) return
+  sessionStorage.removeItem(UNTIL_LEFT)
+  forgetKept(left)
+}
+forgetLeft()
+addEventListener('pageshow', forgetLeft)
+
 /** Empties what the user is filling in on this page. */
 const empties: (() => void)[] = []
 
 /**
  * What the user is filling in. Phones throw a page away when they need its memory, as for the camera, and load it again
- * when somebody returns: all of it is back then. After the browser was closed, so is what `lasts`. No place for a password,
- * since it is stored as it was typed.
+ * when somebody returns: all of it is back then, also after the browser was closed. Whoever leaves what lasts `untilLeft` has
+ * changed their mind. No place for a password, since it is stored as it was typed.
  */
 export function keepDraft<Values extends object>(
   name: string,
   blank: Values,
-  lasts: (values: Values) => boolean = () => true,
+  { untilLeft = false } = {},
 ): Reactive<Values> {
   const typed = JSON.parse(sessionStorage.getItem(drafts + name) ?? 'null') ?? keptValues(drafts, name)
   const values = reactive({ ...blank, ...typed })
@@ -46,14 +58,15 @@ export function keepDraft<Values extends object>(
   empties.push(() => Object.assign(values, JSON.parse(empty)))
   const keep = () => {
     try {
+      if (untilLeft) sessionStorage.setItem(UNTIL_LEFT, drafts)
       sessionStorage.setItem(drafts + name, JSON.stringify(values))
-      keepForADay(drafts, name, lasts(values) ? values : undefined)
+      keepForADay(drafts, name, values)
     } catch {
       // The storage is full. The form works as before, and begins anew if the page is thrown away.
     }
   }
   // At once: the page, or the field alone, may be gone in a moment.
-  watch(values, keep, { flush: 'sync' })
+  watch(values, keep, { flush: 'sync', immediate: untilLeft })
   return values
 }
 

@@ -7,7 +7,7 @@ interface Kept {
   drafts: string
   /** Milliseconds since 1970. */
   time: number
-  values: Record<string, object | undefined>
+  values: Record<string, object>
 }
 
 const PREFIX = 'kept '
@@ -36,14 +36,13 @@ export function keptValues(drafts: string, name: string): object | undefined {
   return kept?.drafts === drafts ? kept.values[name] : undefined
 }
 
-/** For whoever is signed in. Without values nothing of the page is kept any more. */
-export function keepForADay(drafts: string, name: string, values: object | undefined): void {
+/** For whoever is signed in. */
+export function keepForADay(drafts: string, name: string, values: object): void {
   if (myMessage.id === undefined) return
   const kept = read(KEY)
   const others = kept?.drafts === drafts ? kept.values : {}
   const all: Kept = { drafts, time: Date.now(), values: { ...others, [name]: values } }
-  if (values) localStorage.setItem(KEY, JSON.stringify(all))
-  else localStorage.removeItem(KEY)
+  localStorage.setItem(KEY, JSON.stringify(all))
 }
 
 export function forgetKept(drafts: string): void {
