@@ -1,3 +1,4 @@
+import './shared/olderBrowsers'
 import englishTexts from '../res/locales/en/allstrings.json'
 import { theExtensionManager } from './core/ExtensionManager'
 import { upperFloors } from './core/upperFloors'

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { offerHeadset, withdrawHeadset } from '../../../test/fixtures/headset'
 import { makeWalker, UPS } from '../../../test/fixtures/walker'
+import { withoutFullscreen } from '../../../test/fixtures/withoutFullscreen'
 import { Box3, Vector3 } from '../../foundation/three'
 import { KeyCode } from '../../shared/keyCodes'
 import type { ToolGestureEvent } from '../../tools/ToolInterface'
@@ -145,6 +146,13 @@ test('one finger leaves, two start the walk, and both only once the phone has to
   frame(tool, 1)
   expect(moved().x).toBeCloseTo(3.5)
   expect(tap(1)).toBe(true)
+  await vi.waitFor(() => expect(viewer.setActiveNavigationTool).toHaveBeenCalledWith())
+})
+
+test('where there is no full screen, a tap leaves at any time', async () => {
+  const { tool, viewer } = await start()
+  withoutFullscreen()
+  expect(tool.handleSingleTap({ pointers: [{}] } as unknown as ToolGestureEvent)).toBe(true)
   await vi.waitFor(() => expect(viewer.setActiveNavigationTool).toHaveBeenCalledWith())
 })
 

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
+import { withoutFullscreen } from '../../../test/fixtures/withoutFullscreen'
 import { HudMessage } from '../../ui/widgets/HudMessage'
 import { enterStereo, type StereoView } from './enterStereo'
 
@@ -114,6 +115,21 @@ test('who leaves before full screen has come stays out of it', async () => {
     null,
     true,
   ])
+})
+
+test('where there is no full screen, the two pictures cover the page', () => {
+  const { viewer } = opened
+  const sizeOf = ({ width, height }: DOMRect) => [width, height]
+  const size = () => sizeOf(viewer.container.getBoundingClientRect())
+  const before = size()
+  withoutFullscreen()
+  const view = enterStereo(viewer, { useWarp: false })
+  expect(size()).toEqual([innerWidth, innerHeight])
+  expect(sizeOf(viewer.canvas.getBoundingClientRect())).toEqual(size())
+  expect(isShown('.kelv-toolbar')).toBe(false)
+  view?.end()
+  expect(size()).toEqual(before)
+  expect(isShown('.kelv-toolbar')).toBe(true)
 })
 
 test('a viewer has one such view, and a drawing none', async () => {

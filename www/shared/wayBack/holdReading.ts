@@ -20,7 +20,9 @@ export function holdReading(scroller: HTMLElement): void {
     place = row ? placeOf(row) : 0
   }
   const hold = () => {
-    if (row?.isConnected && scroller.scrollTop > 0) scroller.scrollTop += placeOf(row) - place
+    const moved = row?.isConnected ? placeOf(row) - place : 0
+    // An iPhone's list that still rolls on would stop for nothing when more rows come below.
+    if (Math.abs(moved) >= 1 && scroller.scrollTop > 0) scroller.scrollTop += moved
     look()
   }
   scroller.addEventListener('scroll', look, { passive: true })
