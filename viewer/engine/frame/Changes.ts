@@ -10,7 +10,7 @@ export const CAUSES = {
   overlays: 'what lies over the model has changed',
   highlight: 'the pointer has come to another object',
   rest: 'the view has come to rest',
-  held: 'a finger holds the view',
+  held: 'the view rests, but a finger may still hold it',
   details: 'the picture lacked a detail',
   programs: 'programs have been linked ahead',
 } as const

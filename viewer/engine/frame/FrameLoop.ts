@@ -75,7 +75,8 @@ export class FrameLoop {
     }
   }
 
-  private drawFrame(timeStamp: number, isProgressive = this.engine.progressiveRender): void {
+  /** `isKept`: somebody wants the picture now, as it will be when the view rests. */
+  private drawFrame(timeStamp: number, isKept = false): void {
     const { engine, budget, steps } = this
     const { changes, controls } = engine
     this.applySize()
@@ -84,13 +85,15 @@ export class FrameLoop {
     // A page may close its viewer when the animation has ended.
     if (this.isOver) return
     const steered = controls.update(timeStamp)
-    const isHeld = steered && !animated && controls.isHeld === true && !this.hasMoved()
+    const isStill = steered && controls.isHeld === true
+    if (animated || (steered && !isStill)) changes.count('view')
+    const isHeld = isStill && !isKept && !this.hasMoved()
     if (isHeld) changes.count('held')
-    else if (animated || steered) changes.count('view')
     const moved = this.hasMoved()
     if (this.lastMoved && !moved) this.tellRest()
     this.lastMoved = moved
     if (engine.renderer().overlayUpdate(timeStamp)) changes.count('highlight')
+    const isProgressive = engine.progressiveRender && !isKept
     const drawn = steps.drawOld({ timeStamp, moved, isHeld, isProgressive }, engine.glrenderer().steps)
     if (!drawn.has('model')) budget.rest(timeStamp)
     if (drawn.has('screen') && !drawn.has('refining')) this.measure(timeStamp)
@@ -115,7 +118,7 @@ export class FrameLoop {
   completePicture(): void {
     if (!this.hasShownModel || this.isTicking) return
     this.rehearsal.tryEffects(true)
-    for (let i = 0; i < MOST_FRAMES && this.lacksSomething(); i++) this.drawFrame(this.lastTimeStamp, false)
+    for (let i = 0; i < MOST_FRAMES && this.lacksSomething(); i++) this.drawFrame(this.lastTimeStamp, true)
     // Frames without a pause between them don't tell what the device can take.
     this.budget.rest(this.lastTimeStamp)
     if (!this.lacksSomething()) this.refinement.finish()

@@ -21,7 +21,7 @@ export type StepName =
 export interface Frame {
   /** Milliseconds; 0 while the time is unknown. */
   timeStamp: number
-  /** The camera has moved since the last frame, or a finger holds it. */
+  /** The camera has moved since the last frame, or has only just come to rest. */
   moved: boolean
   /** Nothing has moved, but soon something may: only what is asked for is drawn. */
   isHeld: boolean

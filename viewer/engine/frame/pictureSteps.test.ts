@@ -214,6 +214,11 @@ test('what comes into use soon is drawn once, when nothing else is to do', () =>
 
 test('a finger that rests on a half-drawn picture keeps nothing busy, and a picture to keep is whole', () => {
   const { engine, frame } = engineWithModel()
+  const context = engine.renderer()
+  Object.assign(context.settings, { sao: true })
+  const begun = vi.fn(context.beginScene)
+  Object.assign(context, { beginScene: begun })
+  engine.setOptimizeNavigation(true)
   limitPictures(engine)
   engine.syncCamera()
   frame()
@@ -223,6 +228,7 @@ test('a finger that rests on a half-drawn picture keeps nothing busy, and a pict
   vi.stubGlobal('requestAnimationFrame', () => 0)
   engine.run()
   engine.loop.completePicture()
+  expect(begun.mock.calls.map(([, , , , kind]) => kind)).toEqual(['moving', 'resting'])
   expect(engine.modelQueue().isDone()).toBe(true)
 })
 

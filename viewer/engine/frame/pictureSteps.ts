@@ -7,7 +7,7 @@ import type { Rehearsal } from './Rehearsal'
 import type { Step, Turn } from './Steps'
 
 /** A finger that rests may move on at any moment: until then nothing that takes several frames goes on. */
-const mayGoOn = ({ changed, isHeld, isProgressive }: Turn) => changed.size > 0 || !isHeld || !isProgressive
+const mayGoOn = ({ changed, isHeld }: Turn) => changed.size > 0 || !isHeld
 
 /**
  * All that a frame can draw, in this order. A step is drawn when something that it reads has changed since; `whyDrawn` of
