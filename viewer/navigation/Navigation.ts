@@ -54,7 +54,8 @@ export class Navigation extends CameraAccess {
   /** Around all that is shown. */
   wholeBounds: () => Box3 | null = () => null
 
-  #lastFit: { bounds: Box3; place: Placement } | undefined
+  /** `aspect` is that of the view which it fills. */
+  #lastFit: { bounds: Box3; place: Placement; aspect: number } | undefined
   #fitRequested = false
   #homeRequested = false
   #transition: TransitionRequest | null = null
@@ -87,7 +88,7 @@ export class Navigation extends CameraAccess {
     }
     this.setPivotPoint(whole.target)
     this.setPivotSetFlag(true)
-    this.#lastFit = { bounds: bounds.clone(), place: fit }
+    this.#lastFit = { bounds: bounds.clone(), place: fit, aspect: this.aspect }
     return fit
   }
 
@@ -109,8 +110,10 @@ export class Navigation extends CameraAccess {
   /** The view has another shape: what was fitted fills it again. Answers false when somebody has moved it since. */
   renewFit(): boolean {
     const fit = this.#lastFit
-    if (!fit || !isSamePlace(this.view, fit.place)) return false
-    this.fitBounds(true, fit.bounds)
+    const asked = this.#transition
+    const isAsked = asked !== null && fit?.place.position.equals(asked.position)
+    if (!fit || !(isAsked || isSamePlace(this.view, fit.place))) return false
+    this.fitBounds(!isAsked, fit.bounds)
     return true
   }
 
@@ -248,6 +251,11 @@ export class Navigation extends CameraAccess {
   /** The camera engine is animating the view. */
   setTransitionActive(state: boolean): void {
     this.#transitionActive = !!state
+    const fit = this.#lastFit
+    // The phone was turned on the way there.
+    if (!state && fit && fit.aspect !== this.aspect && isSamePlace(this.view, fit.place)) {
+      this.fitBounds(false, fit.bounds)
+    }
   }
 
   getTransitionActive(): boolean {
