@@ -110,6 +110,9 @@ test.each<[kind: string, way: string, action: string, fill: (phone: Page) => Pro
   // Nothing of it waits for the next form.
   const kept = () => phone.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }))
   await expect.poll(kept).not.toContain(TITLE)
+  if (way !== 'presses back') return
+  await phone.goForward({ waitUntil: 'commit' })
+  await expect.poll(() => phone.getByPlaceholder('资金任务名称').inputValue()).toBe('')
 })
 
 test('an entry that never arrived is sent again, also when it is like one that stands there', async () => {

@@ -11,6 +11,7 @@ import { tellMissingPart } from './requests/tellMissingPart'
 import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
 import { followEntries } from './sending/followEntries'
+import { draftsAreGone } from './wayBack/keepDraft'
 import { isDone } from './wayBack/pages'
 
 interface Options {
@@ -56,7 +57,7 @@ function hideWhenLeft(): void {
     style.opacity = '0'
   })
   addEventListener('pageshow', ({ persisted }) => {
-    if (persisted && (isDone || sessionHasChanged())) location.reload()
+    if (persisted && (isDone || draftsAreGone() || sessionHasChanged())) location.reload()
     else style.opacity = ''
     if (persisted) findOutWhatHolds()
   })

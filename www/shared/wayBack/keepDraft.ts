@@ -39,6 +39,13 @@ function forgetLeft(): void {
 forgetLeft()
 addEventListener('pageshow', forgetLeft)
 
+let isKept = false
+
+/** Whether another page has found out that the form was sent, or the user has signed out there. */
+export function draftsAreGone(): boolean {
+  return isKept && !Object.keys(sessionStorage).some((key) => key.startsWith(drafts))
+}
+
 /** Empties what the user is filling in on this page. */
 const empties: (() => void)[] = []
 
@@ -60,6 +67,7 @@ export function keepDraft<Values extends object>(
     try {
       if (untilLeft) sessionStorage.setItem(UNTIL_LEFT, drafts)
       sessionStorage.setItem(drafts + name, JSON.stringify(values))
+      isKept = true
       keepForADay(drafts, name, values)
     } catch {
       // The storage is full. The form works as before, and begins anew if the page is thrown away.
