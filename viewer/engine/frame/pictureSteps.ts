@@ -87,7 +87,7 @@ export function pictureSteps(
       name: 'overlays',
       reads: ['canvas', 'view', 'parts', 'arrivals', 'overlays'],
       writes: 'overModel',
-      isDue: mayGoOn,
+      isDue: (turn) => picture.isWhole || mayGoOn(turn),
       draw: () => picture.drawOverlays(),
     },
     {
