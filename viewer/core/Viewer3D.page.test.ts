@@ -141,23 +141,26 @@ test('a house fills the phone however it is held, and stays where somebody has m
   expect(shareOfScreen()).toBeGreaterThan(0.7)
 })
 
-test.each([0, 5])('a phone that is turned %i frames after a fit shows all of the house', async (frames) => {
-  await loadSample(viewer, 'house')
-  const { navigation } = viewer
-  const fit = async () => {
-    viewer.fitToView()
-    for (let i = 0; i < frames; i++) await new Promise(requestAnimationFrame)
-  }
-  navigation.dollyFromPoint(-20, navigation.getTarget())
-  await fit()
-  Object.assign(viewer.clientContainer.style, { width: '200px', height: '700px' })
-  viewer.resize()
-  await settled(viewer)
-  const eye = navigation.getPosition()
-  await fit()
-  await settled(viewer)
-  expect(navigation.getPosition().distanceTo(eye)).toBeLessThan(1e-3)
-})
+test.each([0, 5])(
+  'a phone that is turned %i frames after a flight has begun shows all of the house',
+  async (frames) => {
+    await loadSample(viewer, 'house')
+    const { navigation } = viewer
+    const flights = [() => viewer.fitToView(), () => navigation.setRequestHomeView(true)]
+    for (const [i, fly] of flights.entries()) {
+      navigation.dollyFromPoint(-20, navigation.getTarget())
+      fly()
+      for (let frame = 0; frame < frames; frame++) await new Promise(requestAnimationFrame)
+      Object.assign(viewer.clientContainer.style, { width: `${200 - 50 * i}px`, height: '700px' })
+      viewer.resize()
+      await settled(viewer)
+      const eye = navigation.getPosition()
+      fly()
+      await settled(viewer)
+      expect(navigation.getPosition().distanceTo(eye)).toBeLessThan(1e-3)
+    }
+  },
+)
 
 test('a house that is turned from the first moment on is whole in every picture', async () => {
   const queue = viewer.impl.modelQueue()

@@ -42,7 +42,8 @@ export class FileView {
     return !this.isLeaving() && isSamePlace(this.engine.camera, this.place)
   }
 
-  private isLeaving(): boolean {
+  /** The camera is on its way somewhere, or asked to be. */
+  isLeaving(): boolean {
     const { navigation } = this.engine.api
     return navigation.getRequestTransition() !== null || navigation.getTransitionActive()
   }

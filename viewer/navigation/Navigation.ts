@@ -54,8 +54,7 @@ export class Navigation extends CameraAccess {
   /** Around all that is shown. */
   wholeBounds: () => Box3 | null = () => null
 
-  /** `aspect` is that of the view which it fills. */
-  #lastFit: { bounds: Box3; place: Placement; aspect: number } | undefined
+  #lastFit: { bounds: Box3; place: Placement } | undefined
   #fitRequested = false
   #homeRequested = false
   #transition: TransitionRequest | null = null
@@ -88,7 +87,7 @@ export class Navigation extends CameraAccess {
     }
     this.setPivotPoint(whole.target)
     this.setPivotSetFlag(true)
-    this.#lastFit = { bounds: bounds.clone(), place: fit, aspect: this.aspect }
+    this.#lastFit = { bounds: bounds.clone(), place: fit }
     return fit
   }
 
@@ -107,13 +106,16 @@ export class Navigation extends CameraAccess {
     return nearness < NEARLY_WHOLE ? place : fit
   }
 
-  /** The view has another shape: what was fitted fills it again. Answers false when somebody has moved it since. */
+  /**
+   * The view has another shape: what was fitted, or is asked to be, fills it again. Answers false when somebody has moved it
+   * since.
+   */
   renewFit(): boolean {
     const fit = this.#lastFit
     const asked = this.#transition
-    const isAsked = asked !== null && fit?.place.position.equals(asked.position)
-    if (!fit || !(isAsked || isSamePlace(this.view, fit.place))) return false
-    this.fitBounds(!isAsked, fit.bounds)
+    const place = asked ? { position: asked.position, target: asked.coi } : this.view
+    if (!fit || this.#transitionActive || !isSamePlace(place, fit.place)) return false
+    this.fitBounds(!asked, fit.bounds)
     return true
   }
 
@@ -251,11 +253,6 @@ export class Navigation extends CameraAccess {
   /** The camera engine is animating the view. */
   setTransitionActive(state: boolean): void {
     this.#transitionActive = !!state
-    const fit = this.#lastFit
-    // The phone was turned on the way there.
-    if (!state && fit && fit.aspect !== this.aspect && isSamePlace(this.view, fit.place)) {
-      this.fitBounds(false, fit.bounds)
-    }
   }
 
   getTransitionActive(): boolean {

@@ -32,6 +32,8 @@ export class FrameLoop {
   private isOver = false
   private isTicking = false
   private newSize: { width: number; height: number } | undefined
+  /** Of the view when what it shows was last fitted into it, if it has another shape now. */
+  private heightBefore: number | undefined
   private hasShownModel = false
   private lastMoved = false
   private lastTimeStamp = 0
@@ -80,6 +82,7 @@ export class FrameLoop {
     const { engine, budget, steps } = this
     const { changes, controls } = engine
     this.applySize()
+    this.renewView()
     engine.matman().updateMaterials()
     const animated = this.updateAnimations(timeStamp)
     // A page may close its viewer when the animation has ended.
@@ -160,7 +163,7 @@ export class FrameLoop {
     if (!newSize) return
     this.newSize = undefined
     const { width, height } = newSize
-    const heightBefore = engine.camera.clientHeight
+    this.heightBefore ??= engine.camera.clientHeight
     engine.camera.aspect = width / height
     engine.camera.clientWidth = width
     engine.camera.clientHeight = height
@@ -171,10 +174,21 @@ export class FrameLoop {
     engine.ground.setSize(width, height)
     engine.changes.count('canvas')
     engine.api.fireEvent({ type: VIEWER_RESIZE_EVENT, width, height })
+  }
+
+  /** By now the panels have found their new places, too. A view that is on its way somewhere is renewed there. */
+  private renewView(): void {
+    const { heightBefore, engine } = this
+    if (heightBefore === undefined) return
+    const { fileView, camera } = engine
     const { navigation } = engine.api
-    // By now the panels have found their new places, too.
-    const isRenewed = engine.fileView.renew() || navigation.renewFit()
-    if (!isRenewed && navigation.getIs2D()) navigation.keepScale(height / heightBefore)
+    if (fileView.isLeaving()) {
+      navigation.renewFit()
+      return
+    }
+    this.heightBefore = undefined
+    const isRenewed = fileView.renew() || navigation.renewFit()
+    if (!isRenewed && navigation.getIs2D()) navigation.keepScale(camera.clientHeight / heightBefore)
     // No hand has moved it: an animation plays on.
     navigation.updateCamera()
   }
