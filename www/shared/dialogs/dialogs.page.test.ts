@@ -29,6 +29,19 @@ test('a refusal without a reason still says something', async () => {
   await expect.poll(() => document.querySelector('.van-toast')?.textContent).toBe('操作失败')
 })
 
+test('news that arrive while a question is open leave it readable', async () => {
+  const answer = showConfirm({ message: '确认要切换用户？', no: '取消', yes: '确认' })
+  await expect.element(page.getByText('确认要切换用户？')).toBeVisible()
+  showToast('“六层柱”提交成功')
+  await expect.element(page.getByText('“六层柱”提交成功')).toBeVisible()
+  const [news, question] = ['.van-toast', '.van-dialog'].map(
+    (name) => document.querySelector(name) as Element,
+  )
+  expect(news.getBoundingClientRect().bottom).toBeLessThan(question.getBoundingClientRect().top)
+  await page.getByRole('button', { name: '取消' }).click()
+  await answer
+})
+
 test('the back key dismisses a dialog before it leaves the page', async () => {
   const leave = vi.fn()
   onBackKey(leave)

@@ -20,6 +20,8 @@ const LEAVING = 300
 /** Settles when the last dialog has gone. The kit has one dialog, and a second call would replace its text. */
 let previous: Promise<unknown> = Promise.resolve()
 
+let isOpen = false
+
 /** Stands for a message that a server has left out. */
 const NO_MESSAGE = '操作失败'
 
@@ -27,6 +29,8 @@ export function showToast(message: string | undefined, { long = false } = {}): v
   const options: ToastOptions & HTMLAttributes = {
     message: message || NO_MESSAGE,
     duration: long ? 3500 : 2000,
+    // A dialog's text and its buttons stand in the middle.
+    position: isOpen ? 'top' : 'middle',
     wordBreak: 'break-word',
     // To a screen reader the kit's own would be a dialog.
     role: 'status',
@@ -66,7 +70,9 @@ export function holdDialogs(work: Promise<unknown>): void {
 /** The back key means "no", and dismisses an alert. The kit must not hear it too, and leave it to the page then. */
 function ask(options: DialogOptions): Promise<boolean> {
   return new Promise((resolve) => {
+    isOpen = true
     const finish = (agreed: boolean) => {
+      isOpen = false
       removeLayer()
       resolve(agreed)
     }
