@@ -38,9 +38,9 @@ export function sessionHasChanged(): boolean {
   return JSON.stringify(readStored()) !== JSON.stringify(stored)
 }
 
-/** Whether this page's user has signed out since, in another tab, or the storage was emptied. */
+/** Whether this page's user has signed out since, in another tab, or the storage was emptied. Somebody else may have signed in. */
 export function wasSignedOut(): boolean {
-  return !!stored.myData && !readStored().myData
+  return !!stored.myData && readStored().myData?.user?.id !== stored.myData.user?.id
 }
 
 export function readStored(): Stored {

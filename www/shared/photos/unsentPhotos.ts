@@ -1,3 +1,5 @@
+import { isOver } from '../wayBack/keepForADay'
+
 /**
  * Photos that the resource server lacks. One that was just taken exists nowhere else, so the phone keeps it until it has
  * arrived, for a day at most. Where a browser stores nothing or has no room, forms work as before.
@@ -17,7 +19,6 @@ interface Kept extends UnsentPhoto {
 }
 
 const NAME = 'unsentPhotos'
-const DAY = 24 * 60 * 60 * 1000
 
 /** One from a camera can have 10 MB. The oldest give way. */
 const MOST = 12
@@ -69,7 +70,6 @@ export function forgetPhotos(): void {
 /** All that are not older than a day: the others go. */
 export async function recentPhotos(): Promise<Kept[]> {
   const all: Kept[] = (await ask((photos) => photos.getAll())) ?? []
-  const isOld = ({ time }: Kept) => Date.now() - time > DAY
-  for (const photo of all) if (isOld(photo)) dropPhoto(photo.id)
-  return all.filter((photo) => !isOld(photo))
+  for (const photo of all) if (isOver(photo)) dropPhoto(photo.id)
+  return all.filter((photo) => !isOver(photo))
 }

@@ -4,6 +4,7 @@ import type { Fields } from '../requests/fGetData'
 import type { Received } from '../requests/replies'
 import { randomHex } from '../runtime/deviceId'
 import { drafts, forgetDrafts } from '../wayBack/keepDraft'
+import { isOver } from '../wayBack/keepForADay'
 import { owner } from '../wayBack/pageHistory'
 import { isSameEntry } from './isSameEntry'
 import type { Finding, Sent } from './lostReply'
@@ -29,15 +30,12 @@ export type LostEntry = SentEntry & { fate: Exclude<SentEntry['fate'], 'stored'>
 
 const NOTES = `sent ${owner}`
 
-/** Milliseconds that a note lasts: as long as what is typed into forms. */
-const DAY = 24 * 60 * 60 * 1000
-
 const nameOf = ({ action, query }: Source) => `${action} ${JSON.stringify(query)}`
 export const isSameList = (one: Source, other: Source) => nameOf(one) === nameOf(other)
 
 function readNotes(): SentEntry[] {
   const notes: SentEntry[] = JSON.parse(localStorage.getItem(NOTES) ?? '[]')
-  return notes.filter(({ time }) => Date.now() - time < DAY)
+  return notes.filter((note) => !isOver(note))
 }
 
 /** Answers whether the phone has room for them. */

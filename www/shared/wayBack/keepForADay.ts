@@ -16,7 +16,8 @@ const PREFIX = 'kept '
 const KEY = `${PREFIX}${owner} ${location.href}`
 
 const DAY = 24 * 60 * 60 * 1000
-const isOver = ({ time }: Kept) => Date.now() - time > DAY
+/** For all that the phone keeps for a day, with the milliseconds since 1970 when it did. */
+export const isOver = ({ time }: { time: number }) => Date.now() - time > DAY
 
 const read = (key: string): Kept | undefined => JSON.parse(localStorage.getItem(key) ?? 'null') ?? undefined
 
