@@ -32,6 +32,8 @@ export interface Frame {
 export interface Turn extends Frame {
   /** What has changed since the step was last begun; nothing when it only goes on. */
   changed: ReadonlySet<Thing>
+  /** The steps that this frame has drawn before. */
+  drawn: ReadonlySet<StepName>
   /** Whether another step still has something to draw. */
   isOld(step: StepName): boolean
 }
@@ -91,7 +93,7 @@ export class Steps {
       for (const state of this.states) {
         const { atLeisure, isOverdue } = state.step
         if (!this.isOld(state) || (atLeisure && isBusy && !isOverdue?.())) continue
-        if (this.drawIfDue(state, frame, watch)) drawn.add(state.step.name)
+        if (this.drawIfDue(state, { ...frame, drawn }, watch)) drawn.add(state.step.name)
         isBusy = true
       }
     } finally {
@@ -100,7 +102,7 @@ export class Steps {
     return drawn
   }
 
-  private drawIfDue(state: State, frame: Frame, watch: StepWatch): boolean {
+  private drawIfDue(state: State, frame: Omit<Turn, 'changed' | 'isOld'>, watch: StepWatch): boolean {
     const { step, isWhole } = state
     const goesOn = !isWhole && step.endsFirst?.()
     const changed = new Set(goesOn ? [] : step.reads.filter((_, i) => this.isNew(state, i)))

@@ -137,6 +137,18 @@ test('the shadow stays until the next one is done, which takes several pictures,
   expect(after).toEqual(['', '', '', 'postprocess', 'renderShadow composeFinalFrame', ''])
 })
 
+test('the first shadow comes with a new picture: drawn over the old one, it would lie on glass and on plans', () => {
+  const { engine, calls, frame } = engineWithModel()
+  engine.toggleGroundShadow(false)
+  frame()
+  engine.toggleGroundShadow(true)
+  const withShadow = [0, 1, 2, 3].map(() => {
+    frame()
+    return calls.filter((call) => call === 'beginScene' || call === 'renderShadow')
+  })
+  expect(withShadow).toEqual([['beginScene'], [], ['beginScene', 'renderShadow'], []])
+})
+
 test('where a floor was hidden no old shadow is drawn, which would be black there', () => {
   const { engine, calls, frame } = engineWithModel()
   const drawsShadow = () => {
@@ -148,7 +160,7 @@ test('where a floor was hidden no old shadow is drawn, which would be black ther
     return drawsShadow()
   }
   expect([drawsShadowWithout(PARTS.length / 2), drawsShadowWithout(PARTS.length - 1)]).toEqual([true, false])
-  expect([drawsShadow(), drawsShadow()]).toEqual([true, false])
+  expect([drawsShadow(), drawsShadow(), drawsShadow()]).toEqual([false, true, false])
 })
 
 test('a reflection is finished with the shadow that lies on it', () => {

@@ -56,9 +56,9 @@ export function pictureSteps(
       reads: ['background', 'shadow'],
       writes: 'scene',
       isWanted: () => engine.ground.showsShadow(),
-      draw({ changed, isOld }) {
-        if (changed.has('background')) return engine.ground.showShadow(isOld('shadow'))
-        // Over the old one it would be too dark.
+      draw({ drawn, isOld }) {
+        if (drawn.has('background')) return engine.ground.showShadow(isOld('shadow'))
+        // What is there already would lie below it.
         changes.count('details')
         return 'same'
       },
