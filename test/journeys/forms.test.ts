@@ -140,6 +140,10 @@ test('a half-filled form with its photo outlives the browser, for its own user a
   await phone.route('**/uploadFile', (route) => route.abort())
   await pickPhotos(phone, phone.getByRole('button', { name: '选择图片' }), '拍照', ['www/icon.png'])
   await answer(phone, '图片上传失败')
+  const again = (page: Page) => page.getByRole('button', { name: '重试' })
+  await phone.goto('/slip.html')
+  await phone.goto(TASK_FORM)
+  await again(phone).waitFor()
   // Another tab knows no more than a browser that was opened anew.
   const open = async (milliseconds = 0) => {
     const page = await phone.context().newPage()
@@ -149,7 +153,7 @@ test('a half-filled form with its photo outlives the browser, for its own user a
     return page
   }
   const next = await open()
-  await next.getByRole('button', { name: '重试' }).waitFor()
+  await again(next).waitFor()
   await title(next).fill('七层柱')
   await next.goto('/slip.html')
   await next.goto(TASK_FORM)

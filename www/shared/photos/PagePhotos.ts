@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { showAlert } from '../dialogs/dialogs'
 import { runtime } from '../runtime/runtime'
-import { drafts, keepDraft } from '../wayBack/keepDraft'
+import { drafts, keepDraft, leaveDrafts } from '../wayBack/keepDraft'
 import { askSource } from './askSource'
 import { dropPhoto, keepPhoto, recentPhotos, type UnsentPhoto } from './unsentPhotos'
 import { compressForBatch, createUpload, NoAnswer, type Tell, uploadPhoto } from './upload'
@@ -118,7 +118,10 @@ export class PagePhotos {
       return true
     } catch (failure) {
       showAlert((failure as Error).message)
-      if (failure instanceof NoAnswer) return false
+      if (failure instanceof NoAnswer) {
+        leaveDrafts()
+        return false
+      }
       this.drop(photos)
       return true
     }

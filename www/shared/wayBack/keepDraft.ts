@@ -79,8 +79,8 @@ export function keepDraft<Values extends object>(
 }
 
 /**
- * For a form that is being sent. On a bad line people leave it to look whether the entry has arrived, and find the form
- * as it was when they come to send it again.
+ * For a form that is being sent, or a photo of it that got no answer. On a bad line people leave it to look what has arrived,
+ * and find the form as it was when they come to send it again.
  */
 export function leaveDrafts(): void {
   sessionStorage.setItem(LEFT, drafts)
