@@ -1,6 +1,7 @@
 import { stderr } from '../foundation/stderr'
 import type { Light, Scene } from '../foundation/three'
 import type { RenderBatch } from '../scene/RenderBatch'
+import { canDrawDepths, isMRTBroken } from './deviceFaults'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LookOperations } from './LookOperations'
 import { ObjectIdReader } from './ObjectIdReader'
@@ -10,7 +11,7 @@ import { meanColor } from './passes/BackgroundPass'
 import type { JovShaderPass } from './passes/JovShaderPass'
 import type { RenderCamera } from './RenderCamera'
 import { defaultSettings } from './RenderContextSettings'
-import { RenderTarget } from './RenderTarget'
+import type { RenderTarget } from './RenderTarget'
 import { beside, RenderTargets, type ScenePicture } from './RenderTargets'
 import { RolloverHighlight } from './RolloverHighlight'
 import { type OverlayScene, renderOverlays } from './renderOverlays'
@@ -391,17 +392,4 @@ const EFFECTS = ['sao', 'antialias', 'toonShaded', 'idbuffer'] as const
 
 function isEmpty(scene: Scene | RenderBatch): boolean {
   return 'children' in scene && scene.children.length === 0
-}
-
-function canDrawDepths(renderer: GlimmetWebGLRenderer): boolean {
-  const probe = new RenderTarget(1, 1, { texels: 'float' })
-  const works = renderer.verifyTargetWorks(probe)
-  probe.dispose()
-  return works
-}
-
-/** Firefox under Mac OS says that it can draw into several targets, and doesn't. */
-function isMRTBroken(): boolean {
-  const userAgent = globalThis.navigator?.userAgent ?? ''
-  return /Firefox/.test(userAgent) && /Mac OS/.test(userAgent)
 }

@@ -1,14 +1,7 @@
-import {
-  Box3,
-  type BufferGeometry,
-  Matrix4,
-  Mesh,
-  type Plane,
-  type Quaternion,
-  type Vector3,
-} from '../foundation/three'
+import { Box3, Matrix4, type Plane, type Quaternion, type Vector3 } from '../foundation/three'
 import { addBox, boxesAcross, clearBox, readBox, writeBox } from '../shared/flatBoxes'
 import { ChangeCounts } from './ChangeCounts'
+import { type FragmentMesh, makeFragmentMesh } from './FragmentMesh'
 import {
   MESH_HIDE,
   MESH_HIGHLIGHTED,
@@ -21,10 +14,9 @@ import {
 } from './flags'
 import { AnimationTable, readTransform, TRANSFORM_SIZE, writeTransform } from './fragmentTransforms'
 import type { GeometryList, GeometryReleaser } from './GeometryList'
-import type { DrawRange, JovBufferGeometry } from './JovBufferGeometry'
+import type { JovBufferGeometry } from './JovBufferGeometry'
 import type { LoadedFragments } from './PackageData'
 import { idInPicture } from './PictureIds'
-import type { RenderModel } from './RenderModel'
 import type { SceneMaterial } from './SceneMaterial'
 
 /** Frees what the renderer keeps of a model. */
@@ -40,20 +32,6 @@ export interface MeshInfo {
   matrix?: Matrix4
   isLine?: boolean
   is2d?: boolean
-}
-
-/** A mesh as the renderer and the ray casts get it. */
-export interface FragmentMesh extends Mesh {
-  geometry: JovBufferGeometry & BufferGeometry
-  dbId: number
-  fragId: number
-  /** Of a mesh that stands for an object of a model. */
-  model?: RenderModel
-  /** What of its geometry belongs to it; all when absent. */
-  range?: DrawRange
-  isLine: boolean
-  /** Switched off. */
-  hide: boolean
 }
 
 /** Flags that a fragment keeps when its geometry arrives: the user may have set them before. */
@@ -214,7 +192,7 @@ export class FragmentList {
   getVizmesh(fragId: number): FragmentMesh | null {
     const geometry = this.getGeometry(fragId)
     if (!geometry) return null
-    sharedMesh ??= makeSharedMesh()
+    sharedMesh ??= makeFragmentMesh()
     sharedMesh.geometry = geometry as FragmentMesh['geometry']
     sharedMesh.material = this.getMaterial(fragId) as SceneMaterial
     sharedMesh.dbId = this.getDbId(fragId)
@@ -409,11 +387,4 @@ export class FragmentList {
 function longer<Column extends Uint8Array | Int32Array | Float32Array>(old: Column, larger: Column): Column {
   larger.set(old)
   return larger
-}
-
-function makeSharedMesh(): FragmentMesh {
-  const mesh = new Mesh() as unknown as FragmentMesh
-  mesh.matrixAutoUpdate = mesh.matrixWorldAutoUpdate = false
-  mesh.frustumCulled = false
-  return mesh
 }

@@ -10,7 +10,7 @@ import {
   Triangle,
   Vector3,
 } from '../foundation/three'
-import type { FragmentMesh } from './FragmentList'
+import type { FragmentMesh } from './FragmentMesh'
 import type { DrawRange, JovBufferGeometry } from './JovBufferGeometry'
 import type { PickRay } from './PickRay'
 import type { RenderModel } from './RenderModel'

@@ -17,7 +17,7 @@ import {
   Vector3,
   Vector4,
 } from '../foundation/three'
-import type { FragmentMesh } from './FragmentList'
+import type { FragmentMesh } from './FragmentMesh'
 import { JovBufferGeometry } from './JovBufferGeometry'
 import { PickRay } from './PickRay'
 import type { SceneMaterial } from './SceneMaterial'

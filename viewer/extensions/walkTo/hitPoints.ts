@@ -1,6 +1,6 @@
 import type { ExtensionEngine } from '../../engine/ExtensionEngine'
 import type { Vector3 } from '../../foundation/three'
-import type { FragmentMesh } from '../../scene/FragmentList'
+import type { FragmentMesh } from '../../scene/FragmentMesh'
 import { PickRay } from '../../scene/PickRay'
 import { type RayHit, VBIntersector } from '../../scene/VBIntersector'
 import type { ViewportPoint } from '../../shared/screenSpaces'

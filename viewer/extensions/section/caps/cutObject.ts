@@ -1,6 +1,6 @@
 import { Box3, type Matrix4, Plane } from '../../../foundation/three'
 import type { ViewerMaterial } from '../../../render/ViewerMaterial'
-import type { FragmentMesh } from '../../../scene/FragmentList'
+import type { FragmentMesh } from '../../../scene/FragmentMesh'
 import { ContourSet } from './ContourSet'
 import type { CrossedObject } from './crossedObjects'
 import type { Edge } from './Edge'

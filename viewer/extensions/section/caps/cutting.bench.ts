@@ -1,7 +1,7 @@
 import { test } from 'vitest'
 import { fastest, figure } from '../../../../test/figure'
 import { type BufferAttribute, Matrix4, Plane, TorusGeometry, Vector3 } from '../../../foundation/three'
-import type { FragmentMesh } from '../../../scene/FragmentList'
+import type { FragmentMesh } from '../../../scene/FragmentMesh'
 import { intersectMeshPlane } from './intersector'
 
 /** A torus of so many flat faces with two triangles each. Every face has four vertices of its own, as in buildings. */

@@ -21,7 +21,7 @@ import {
   Vector3,
 } from '../../../foundation/three'
 import { PhongMaterial } from '../../../render/PhongMaterial'
-import type { FragmentMesh } from '../../../scene/FragmentList'
+import type { FragmentMesh } from '../../../scene/FragmentMesh'
 import { JovBufferGeometry } from '../../../scene/JovBufferGeometry'
 import type { RenderModel } from '../../../scene/RenderModel'
 import { readVertex, type Vertices, verticesOf } from '../../../scene/VBIntersector'

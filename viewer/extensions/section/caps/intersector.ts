@@ -1,5 +1,5 @@
 import { type Box3, Matrix4, Plane, Vector3 } from '../../../foundation/three'
-import type { FragmentMesh } from '../../../scene/FragmentList'
+import type { FragmentMesh } from '../../../scene/FragmentMesh'
 import { readVertex, type Vertices, verticesOf } from '../../../scene/VBIntersector'
 import { Edge } from './Edge'
 
