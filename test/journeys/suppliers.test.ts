@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, choose, enterProject, heard, openPhone, servers } from './phone'
+import { answer, choose, enterProject, heard, openPhone, pressBack, READING, servers } from './phone'
 
 test('a supplier is added and changed, its deliveries are judged', async () => {
   const { projectNo: projectno, members } = await servers.addProject({
@@ -69,4 +69,27 @@ test('a supplier is added and changed, its deliveries are judged', async () => {
   await phone.getByText('晚到一天').waitFor()
   await phone.getByRole('button', { name: '拨打电话' }).tap()
   await answer(phone, `是否拨打${members[0].mobile}?`, '取消')
+})
+
+test('the arrow of a supplier in a tab of its own leads to the start page, also after a look at a delivery', async () => {
+  const { members } = await servers.addProject({
+    projectName: '新标签页',
+    members: [{ name: '高峰' }],
+    suppliers: [{ name: '东源公司', commitments: [{ title: '砂石' }] }],
+  })
+  const phone = await openPhone()
+  await enterProject(phone, members[0])
+  await phone.goto('/view/supplier.html?type=%E4%BE%9B%E5%BA%94%E5%95%86')
+  const supplier = phone.getByRole('link', { name: '东源公司' })
+  await supplier.evaluate((link: HTMLAnchorElement) => {
+    link.target = '_blank'
+  })
+  const [tab] = await Promise.all([phone.context().waitForEvent('page'), supplier.tap()])
+  await tab.getByRole('link', { name: '砂石' }).tap()
+  await tab.waitForURL('**/supplierDets.html*')
+  await pressBack(tab)
+  await tab.getByRole('link', { name: '砂石' }).waitFor()
+  await tab.waitForTimeout(READING)
+  await tab.getByRole('button', { name: '返回' }).tap()
+  await tab.waitForURL('**/slip.html?x=1')
 })

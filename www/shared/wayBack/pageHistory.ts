@@ -31,10 +31,11 @@ export const visit = own.visit ?? randomHex(8)
 const BEHIND = 'behind'
 
 /**
- * Address of the app's page that `leaveBackwards` leads to. The history's length tells nothing of it, since it counts the
- * pages that lie ahead, too.
+ * Address of the app's page that `leaveBackwards` leads to. Later the history's length tells nothing of it, since it counts
+ * the pages that lie ahead, too.
  */
-export const behind = (entry().visit ? entry().behind : sessionStorage.getItem(BEHIND)) || undefined
+export const behind =
+  (entry().visit ? entry().behind : history.length > 1 && sessionStorage.getItem(BEHIND)) || undefined
 
 addEventListener('pagehide', () => sessionStorage.setItem(BEHIND, successor ? (behind ?? '') : location.href))
 // Tabs that are opened from here begin with a copy of what is stored.
