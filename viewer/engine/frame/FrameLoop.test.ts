@@ -164,3 +164,17 @@ test('where a frame of a moving view has failed the picture gets its occlusion a
   expect(begun.mock.calls.map(([, , , , kind]) => kind)).toEqual(['moving', 'resting'])
   expect(engine.loop.lacksSomething()).toBe(false)
 })
+
+test('a small picture is taken while parts move, and doesn’t wait for their shadow', () => {
+  const { engine, frame } = engineWithModel()
+  const looks: (() => void)[] = []
+  vi.stubGlobal('requestAnimationFrame', (look: () => void) => looks.push(look))
+  const take = vi.fn()
+  engine.sceneUpdated(true)
+  engine.loop.whenWhole(take)
+  expect(take).not.toHaveBeenCalled()
+  engine.sceneUpdated(true)
+  frame()
+  looks.pop()?.()
+  expect(take).toHaveBeenCalledOnce()
+})

@@ -127,12 +127,16 @@ export class FrameLoop {
     if (!this.lacksSomething()) this.refinement.finish()
   }
 
-  /** The next frames complete the picture without holding up the page. A view that goes on moving is not waited for. */
+  /** The next frames complete the picture without holding up the page. While something moves, nobody waits for them. */
   whenWhole(use: () => void): void {
+    const { changes } = this.engine
+    const countMoves = () => changes.of('view') + changes.of('parts')
     const end = performance.now() + MOST_PATIENCE
+    const moves = countMoves()
     const look = () => {
       if (this.isOver) return
-      if (this.lacksSomething() && performance.now() < end) requestAnimationFrame(look)
+      const mayWait = countMoves() === moves && performance.now() < end
+      if (mayWait && this.lacksSomething()) requestAnimationFrame(look)
       else use()
     }
     look()
