@@ -153,7 +153,13 @@ test('while the line is silent the next entry is written, and what never arrived
   expect(await phone.getByRole('button', { name: '选择日期' }).textContent()).toBe('选择日期')
   await phone.goto('/slip.html')
   reviveLine()
-  await answer(phone, `“${TITLE}”没有提交成功`, '重新提交')
+  const question = `“${TITLE}”没有提交成功`
+  await phone.getByText(question).waitFor()
+  // Whoever goes back has decided nothing.
+  await pressBack(phone)
+  await phone.getByText(question).waitFor({ state: 'hidden' })
+  await phone.goto('/slip.html?x=4')
+  await answer(phone, question, '重新提交')
   await phone.getByText(`“${TITLE}”提交成功`).waitFor()
 
   await phone.goto('/view/capital.html')

@@ -48,7 +48,7 @@ test('the back key dismisses a dialog before it leaves the page', async () => {
   const answer = showConfirm({ message: '确认？', no: '取消', yes: '确定' })
   await expect.element(page.getByText('确认？')).toBeVisible()
   await userEvent.keyboard('{Escape}')
-  expect(await answer).toBe(false)
+  expect(await answer).toBeUndefined()
   expect(leave).not.toHaveBeenCalled()
   // While the dialog leaves, the key still belongs to it.
   await expect

@@ -51,12 +51,13 @@ export interface Question {
   yes: string
 }
 
-export function showConfirm({ title, message, no, yes }: Question): Promise<boolean> {
+/** Answers nothing when the user has gone back instead: most take that for a "no". */
+export function showConfirm({ title, message, no, yes }: Question): Promise<boolean | undefined> {
   return openDialog({ title, message, showCancelButton: true, cancelButtonText: no, confirmButtonText: yes })
 }
 
-/** Waits its turn, then answers whether the user agreed. */
-export function openDialog(options: DialogOptions): Promise<boolean> {
+/** Waits its turn, then answers whether the user agreed, as above. */
+export function openDialog(options: DialogOptions): Promise<boolean | undefined> {
   const answer = previous.then(() => ask(options))
   previous = answer.then(() => new Promise((resolve) => setTimeout(resolve, LEAVING)))
   return answer
@@ -67,18 +68,18 @@ export function holdDialogs(work: Promise<unknown>): void {
   previous = Promise.allSettled([previous, work])
 }
 
-/** The back key means "no", and dismisses an alert. The kit must not hear it too, and leave it to the page then. */
-function ask(options: DialogOptions): Promise<boolean> {
+/** The back key dismisses it. The kit must not hear it too, and leave it to the page then. */
+function ask(options: DialogOptions): Promise<boolean | undefined> {
   return new Promise((resolve) => {
     isOpen = true
-    const finish = (agreed: boolean) => {
+    const finish = (agreed?: boolean) => {
       isOpen = false
       removeLayer()
       resolve(agreed)
     }
     const removeLayer = addLayer(() => {
       closeDialog()
-      finish(false)
+      finish()
     })
     // The kit takes a text for the id of an element with that text.
     const name = { 'aria-label': options.title || String(options.message), 'aria-labelledby': undefined }

@@ -4,7 +4,8 @@ import { capital } from '../records/kinds'
 import type { Fields } from '../requests/fGetData'
 import { runtime } from '../runtime/runtime'
 import { EntrySender } from './EntrySender'
-import { changeNote, noteEntry, type SentEntry } from './sentEntries'
+import { follow } from './followEntries'
+import { changeNote, lostEntries, noteEntry, type SentEntry } from './sentEntries'
 
 const { source } = capital
 const lost = { title: '水泥', money: '-500', time: '2026-03-09 07:05' }
@@ -66,4 +67,16 @@ test('the entry before is offered again when the next one was written over it an
   })
   await page.getByRole('button', { name: '重新提交' }).click()
   await expect.poll(titles).toEqual(['水泥', '钢筋'])
+})
+
+test('what was sent again from another window meanwhile is not sent once more', async () => {
+  loseEntry({ fate: 'missing', drafts: undefined })
+  const [entry] = lostEntries()
+  follow(entry)
+  const again = page.getByRole('button', { name: '重新提交' })
+  await expect.element(again).toBeVisible()
+  changeNote(entry, { time: entry.time + 1 })
+  await again.click()
+  await expect.element(page.getByText('这份内容已在其他窗口处理')).toBeVisible()
+  expect(titles()).toEqual([])
 })

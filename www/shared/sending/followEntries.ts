@@ -65,14 +65,20 @@ function tellStored(entry: SentEntry): void {
 /** Only its note still has the text: the form holds the next entry. */
 async function offerAgain(entry: SentEntry, finding: Finding): Promise<void> {
   const message = newsOf(nameOf(entry), finding)
-  if (!(await showConfirm({ message, no: '不再提交', yes: '重新提交' }))) return dropNote(entry)
+  const agreed = await showConfirm({ message, no: '不再提交', yes: '重新提交' })
+  // Whoever goes back has decided nothing: the next page asks again.
+  if (agreed === undefined) return
+  if (!agreed) return dropNote(entry)
+  if (!lostEntries().some(({ id, time }) => id === entry.id && time === entry.time)) {
+    return showAlert('这份内容已在其他窗口处理，请查看列表')
+  }
   const again = { ...entry, ...justSent(entry.list) }
   changeNote(entry, again)
   const reply = await fGetData(entry.action, entry.fields, (failure) => showToast(failure))
   if (!reply) return follow(again)
   if (reply.success === false) {
     await showAlert(reply.message)
-    return offerAgain(entry, 'missing')
+    return offerAgain(again, 'missing')
   }
   changeNote(entry, { fate: 'stored' })
   tellStored(entry)
