@@ -12,8 +12,9 @@ import type { AttributeLayout } from './meshData'
  * | 5     | length before it | radius, or the major | -           |          |                  |
  * | 10, 11| area width       | minor radius, tilt   | -           | -        | area width       |
  *
- * Angles are radians. The round ends of an arc are segments without a length, but with its direction there. Below 0 a half width means device pixels. Areas with a border know how wide they are on the
- * average, as the strokes of a letter, and so does the border: above 0 the area lies on its left.
+ * Angles are radians. The round ends of an arc are segments without a length, but with its direction there. Below 0 a half
+ * width means device pixels. Areas with a border know how wide they are on the average, as the strokes of a letter, and so
+ * does the border: above 0 the area lies on its left.
  */
 export const VERTEX_WORDS = 12
 

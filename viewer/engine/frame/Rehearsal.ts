@@ -17,8 +17,8 @@ export class Rehearsal {
 
   constructor(private readonly engine: Viewer3DImpl) {}
 
-  /** Asked in each frame that has something else to draw. */
-  isOverdue(): boolean {
+  /** In a frame that has something else to draw. Answers whether that has gone on for too long. */
+  putOff(): boolean {
     return !this.engine.isLoading && ++this.busyFrames > MOST_BUSY
   }
 

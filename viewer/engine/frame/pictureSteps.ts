@@ -95,7 +95,7 @@ export function pictureSteps(
       reads: ['scene'],
       atLeisure: true,
       isWanted: () => !rehearsal.hasEffects,
-      isOverdue: () => !picture.isUnseen && rehearsal.isOverdue(),
+      isOverdue: () => !picture.isUnseen && rehearsal.putOff(),
       draw: () => (rehearsal.tryEffects() ? 'same' : 'waiting'),
     },
     {
