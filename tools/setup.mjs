@@ -1,6 +1,6 @@
 /**
- * Makes a fresh machine ready: packages, Chromium and a Chinese font. With `--browser` it fails when there is no
- * Chromium in the end. Plain JavaScript without packages, because it runs before anything is installed.
+ * Makes a fresh machine ready: packages, Chromium and a Chinese font, and with `--browser` all that tests need. It then
+ * fails when there is no Chromium in the end. Plain JavaScript without packages, because it runs before anything is installed.
  */
 import { execFileSync, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
@@ -32,6 +32,10 @@ function installForBrowser() {
   const missing = []
   if (!findChromium()) missing.push('chromium')
   if (!hasChineseFont()) missing.push('fonts-noto-cjk')
+  // The engine of iPhones, and a screen for it. Other systems do without that test.
+  if (needsBrowser && process.platform === 'linux' && !(has('WebKitWebDriver') && has('Xvfb', '-help'))) {
+    missing.push('webkit2gtk-driver', 'xvfb')
+  }
   if (missing.length === 0) return
 
   if (process.getuid?.() === 0 && has('apt-get')) {
@@ -58,6 +62,6 @@ function hasChineseFont() {
   return fonts.error ? process.platform !== 'linux' : fonts.stdout.trim() !== ''
 }
 
-function has(program) {
-  return !spawnSync(program, ['--version']).error
+function has(program, question = '--version') {
+  return !spawnSync(program, [question]).error
 }
