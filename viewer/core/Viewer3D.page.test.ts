@@ -139,6 +139,16 @@ test('a house fills the phone however it is held, and stays where somebody has m
   goHome()
   await settled(viewer)
   expect(shareOfScreen()).toBeGreaterThan(0.7)
+
+  const { gyrel } = viewer
+  viewer.fitToView()
+  await settled(viewer)
+  gyrel.calculateCubeTransform('front')
+  gyrel.elapsedTime = 0
+  gyrel.sphericallyInterpolateTransition()
+  await settled(viewer)
+  await turn(375, 700)
+  expect(shareOfScreen(), 'seen from the front').toBeLessThan(1)
 })
 
 test.each([0, 5])(

@@ -100,10 +100,13 @@ export class Navigation extends CameraAccess {
     if (!hasSize(bounds)) return place
     const lens = this.#lens()
     const part = this.freePart() ?? WHOLE_VIEW
-    if (isInPart(place, up, bounds, lens, part)) return place
-    const fit = fitIntoPart(place, up, bounds, lens, part, false)
+    const isWhole = isInPart(place, up, bounds, lens, part)
+    const fit = isWhole ? place : fitIntoPart(place, up, bounds, lens, part, false)
     const nearness = place.position.distanceTo(place.target) / fit.position.distanceTo(fit.target)
-    return nearness < NEARLY_WHOLE ? place : fit
+    if (nearness < NEARLY_WHOLE) return place
+    const { position, target } = fit
+    this.#lastFit = { bounds: bounds.clone(), place: { position: position.clone(), target: target.clone() } }
+    return fit
   }
 
   /**
