@@ -34,7 +34,7 @@ function installForBrowser() {
   if (!hasChineseFont()) missing.push('fonts-noto-cjk')
   // The engine of iPhones, and a screen for it. Other systems do without that test.
   if (needsBrowser && process.platform === 'linux' && !(has('WebKitWebDriver') && has('Xvfb', '-help'))) {
-    missing.push('webkit2gtk-driver', 'xvfb')
+    missing.push('webkit2gtk-driver', 'xvfb', 'xauth')
   }
   if (missing.length === 0) return
 

@@ -209,28 +209,30 @@ test('a building that is pulled apart while it loads stands as one that is pulle
 test('no frame waits for a program that was not started before', async () => {
   viewer.finish()
   const late: (string | null)[] = []
-  let isInFrame = false
+  /** In the present frame. */
+  let started: Set<WebGLProgram> | undefined
   const { tick } = FrameLoop.prototype
   const { prototype: context } = WebGL2RenderingContext
-  const { linkProgram } = context
+  const { linkProgram, getProgramParameter, LINK_STATUS } = context
   FrameLoop.prototype.tick = function (time) {
-    isInFrame = true
-    try {
-      tick.call(this, time)
-    } finally {
-      isInFrame = false
-    }
+    started = new Set()
+    tick.call(this, time)
+    started = undefined
   }
   context.linkProgram = function (program) {
-    const [, fragmentShader] = this.getAttachedShaders(program) ?? []
-    if (isInFrame) late.push(this.getShaderSource(fragmentShader))
+    started?.add(program)
     linkProgram.call(this, program)
+  }
+  context.getProgramParameter = function (program, question) {
+    const [, fragmentShader] = this.getAttachedShaders(program) ?? []
+    if (question === LINK_STATUS && started?.has(program)) late.push(this.getShaderSource(fragmentShader))
+    return getProgramParameter.call(this, program, question)
   }
   viewer = openViewer()
   await loadSample(viewer, 'house')
   await settled(viewer)
   Object.assign(FrameLoop.prototype, { tick })
-  Object.assign(context, { linkProgram })
+  Object.assign(context, { linkProgram, getProgramParameter })
   expect(late).toEqual([])
 })
 

@@ -210,7 +210,7 @@ export class GroundEffects {
     if (on === this.isShadowOn) return false
     this.isShadowOn = on
     this.forgetShadow()
-    this.engine.changes.count('effects')
+    this.engine.changes.count('ground')
     return true
   }
 

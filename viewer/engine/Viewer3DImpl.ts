@@ -544,7 +544,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
   private onContextRestored(): void {
     this.context.restore()
     this.ground.forget()
-    this.changes.count('effects')
+    this.changes.count('ground')
     this.changes.count('canvas')
   }
 

@@ -132,9 +132,13 @@ export class RenderContext extends LookOperations {
   private makePasses(): void {
     const { settings } = this
     this.setSize(settings.logicalWidth ?? 0, settings.logicalHeight ?? 0)
-    const { always, extra } = this.post.materials({ ...this.looks, ...settings }, settings)
-    this.renderer?.prepare(always)
-    this.renderer?.prepare(extra, false, true)
+    this.renderer?.prepare(this.post.materials({ ...this.looks, ...settings }, settings).always)
+  }
+
+  /** Has the programs linked that a picture can do without at first. */
+  prepareEffects(): void {
+    const { looks, post, renderer, settings } = this
+    renderer?.prepare(post.materials({ ...looks, ...settings }, settings).extra, false, true)
   }
 
   /**

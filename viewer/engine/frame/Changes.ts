@@ -6,7 +6,7 @@ export const CAUSES = {
   visibility: 'parts were shown or hidden',
   looks: 'a material, the light or a setting has changed',
   arrivals: 'parts have arrived',
-  effects: 'the ground shows something else',
+  ground: 'the ground shows something else',
   overlays: 'what lies over the model has changed',
   highlight: 'the pointer has come to another object',
   rest: 'the view has come to rest',

@@ -15,6 +15,9 @@ import { Steps } from './Steps'
  */
 const MOST_FRAMES = 6
 
+/** Milliseconds for a package to come. On a slower line the GPU has time for effects meanwhile. */
+const HEAD_START = 500
+
 /** Milliseconds that somebody waits for a picture to be whole. */
 const MOST_PATIENCE = 10_000
 
@@ -28,6 +31,7 @@ export class FrameLoop {
   private readonly refinement: Refinement
   readonly rehearsal: Rehearsal
   private readonly steps: Steps
+  private readonly created = performance.now()
   private request = 0
   private isOver = false
   private isTicking = false
@@ -156,7 +160,7 @@ export class FrameLoop {
     if (this.hasShownModel) return false
     const { model } = this.engine
     // Once a package is there, the GPU is wanted for the model.
-    if (!model) this.rehearsal.tryEffects()
+    if (!model && performance.now() > this.created + HEAD_START) this.rehearsal.tryEffects()
     const waits = !model?.isLoadDone() && this.engine.glrenderer().isLinking(false)
     this.hasShownModel = model !== null && !waits
     return waits

@@ -26,12 +26,14 @@ export class Rehearsal {
   tryEffects(isUrgent = false): boolean {
     const { engine } = this
     if (this.hasEffects) return true
+    engine.renderer().prepareEffects()
+    engine.ground.shadow.prepare()
     if (!isUrgent && engine.glrenderer().isLinking()) return false
     this.hasEffects = true
     engine.renderer().rehearse()
     engine.ground.rehearse()
     // The screen is empty now.
-    for (const thing of ['effects', 'details', 'rest'] as const) engine.changes.count(thing)
+    for (const thing of ['ground', 'details', 'rest'] as const) engine.changes.count(thing)
     return true
   }
 

@@ -33,7 +33,7 @@ export function pictureSteps(
     },
     {
       name: 'shadow',
-      reads: ['parts', 'effects'],
+      reads: ['parts', 'ground'],
       writes: 'shadow',
       endsFirst: () => engine.ground.isCasting(),
       isWanted: () => engine.ground.castsShadow(),

@@ -104,6 +104,9 @@ export class StereoRenderContext extends LookOperations implements ViewContext {
     for (const eye of this.eyes) eye.followLooks()
   }
 
+  /** It has none. */
+  prepareEffects(): void {}
+
   /** Nobody sees a model with both eyes before the viewer has shown it. */
   rehearse(): void {}
 

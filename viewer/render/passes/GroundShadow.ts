@@ -75,9 +75,6 @@ export class GroundShadow {
       material.defines.KERNEL_RADIUS = (blurRadius || 7).toFixed(2)
     }
     this.blurAcross.material.defines.HORIZONTAL = 1
-    renderer.prepare([this.depthMaterial], true, true)
-    renderer.prepare([this.colorMaterial, this.blurAcross.material, this.blurAlong.material], false, true)
-
     this.addToScene(new Mesh(groundQuad(), this.colorMaterial))
     if (debug) {
       const green = new BasicMaterial({ color: new Color(0, 1, 0), wireframe: true })
@@ -125,6 +122,13 @@ export class GroundShadow {
       object.quaternion.copy(this.camera.quaternion)
       object.scale.copy(this.next.scale)
     }
+  }
+
+  /** Has its programs linked. A picture can do without them at first. */
+  prepare(): void {
+    const { renderer, depthMaterial, colorMaterial, blurAcross, blurAlong } = this
+    renderer.prepare([depthMaterial], true, true)
+    renderer.prepare([colorMaterial, blurAcross.material, blurAlong.material], false, true)
   }
 
   /** Draws each step once, and all but nothing, into a target that the next picture clears. */
