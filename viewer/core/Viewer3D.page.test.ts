@@ -206,6 +206,15 @@ test('a building that is pulled apart while it loads stands as one that is pulle
   expect(max.distanceTo(viewer.impl.getVisibleBounds().max)).toBeLessThan(1e-3)
 })
 
+test('what nearly every building is drawn with is linked while its package is on its way', async () => {
+  const prepare = vi.spyOn(viewer.impl.glrenderer(), 'prepare')
+  await loadSample(viewer, 'house')
+  const forParts = prepare.mock.results.filter(
+    (_, i) => prepare.mock.calls[i][1] && !prepare.mock.calls[i][2],
+  )
+  expect(forParts.map(({ value }) => value.length)).toEqual([2, 0])
+})
+
 test('no frame waits for a program that was not started before', async () => {
   viewer.finish()
   const late: (string | null)[] = []

@@ -28,6 +28,8 @@ export interface LoaderHost {
 }
 
 export interface MaterialSource {
+  /** Links what nearly every building is drawn with. */
+  prepareUsual(): void
   /** Answers how many materials it made. */
   convertMaterials(data: PackageData): number
   loadTextures(data: PackageData): void

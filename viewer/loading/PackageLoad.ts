@@ -50,6 +50,7 @@ export class PackageLoad extends ModelLoad<PackageOrder> {
     const { reader, packs } = workersFor(this.request())
     this.worker = reader
     this.pool = this.makePool(packs)
+    this.host.matman().prepareUsual()
     reader.listen({
       onReply: (reply) => this.receive(reply),
       onCrash: (message) => this.loseWorker(brokenWorker(message)),

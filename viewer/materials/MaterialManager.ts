@@ -1,5 +1,5 @@
 import { stderr } from '../foundation/stderr'
-import { DoubleSide, type Side, type Vector3, Vector4 } from '../foundation/three'
+import { DoubleSide, type Side, Texture, type Vector3, Vector4 } from '../foundation/three'
 import type { Lighting } from '../render/LightingState'
 import { OmbrelMaterial } from '../render/ombrel/OmbrelMaterial'
 import { PhongMaterial } from '../render/PhongMaterial'
@@ -85,6 +85,13 @@ export class MaterialManager {
         true,
       )
     return converted.filter(({ material }) => !material.isDecal).length
+  }
+
+  /** Links what nearly every building is drawn with, while its package is on its way. */
+  prepareUsual(): void {
+    const plain = this.defaultMaterial
+    const textured = Object.assign(plain.clone(), { map: new Texture(), alphaTest: 0.01 })
+    this.host.glrenderer().prepare([plain, textured], true)
   }
 
   findMaterial(data: Owner, name: string): ViewerMaterial {
