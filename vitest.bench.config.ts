@@ -2,6 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
 import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
+import { ownStyles } from './tools/build/ownStyles.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
 
@@ -26,7 +27,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [vue(), workerScript(), phoneLine()],
+        plugins: [vue(), workerScript(), ownStyles(), phoneLine()],
         optimizeDeps: {
           include: [
             'vue',
