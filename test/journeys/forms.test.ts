@@ -9,6 +9,7 @@ import {
   openPhone,
   pickPhotos,
   pressBack,
+  READING,
   servers,
   tapTwice,
 } from './phone'
@@ -113,13 +114,15 @@ test('a second tap does not reach what the first one has put under the finger', 
   expect(await titlesOf('getTaskList', { projectno, type: '进度' })).toEqual([title])
 })
 
-test('what was typed is there again when the phone has thrown the page away', async () => {
+test('what was typed is there again after the back key, and when the phone has thrown the page away', async () => {
   const { phone, projectno } = await phoneOfMember()
   await phone.goto('/view/addCapital.html')
   await phone.getByPlaceholder('资金任务名称').fill('脚手架')
   await phone.getByPlaceholder('资金往来公司名称').fill('安固')
   await phone.getByText('支出').tap()
   await phone.getByPlaceholder('金额').fill('120')
+  await pressBack(phone)
+  await phone.goto('/view/addCapital.html')
   await choose(phone, '选择日期')
   await phone.reload()
   await choose(phone, '选择时刻')
@@ -184,9 +187,42 @@ test('changes to a record that were given up never come back', async () => {
   await open(next)
   expect(await text(next).inputValue()).toBe('柱网')
   await pressBack(next)
+  // The same place is tapped again.
+  await next.waitForTimeout(READING)
   await open(next)
   await next.getByText('轴线').waitFor()
   expect(await text(next).count()).toBe(0)
+})
+
+test('what was begun for a supplier waits for that one alone, and a change of it that was given up is gone', async () => {
+  const { phone, projectno, members } = await phoneOfMember({ suppliers: [{ name: '东源' }] })
+  const open = async (supplier: string) => {
+    await phone.goto('/view/supplier.html')
+    await phone.getByRole('link', { name: supplier }).tap()
+  }
+  const field = async (button: string, hint: string) => {
+    await phone.getByRole('button', { name: button }).tap()
+    return phone.getByPlaceholder(hint, { exact: true })
+  }
+  const commitment = () => field('添加履约情况', '填写供货名称')
+  const change = () => field('修改供应商信息', '联系人')
+  await open('东源')
+  for (const [form, text] of [
+    [commitment, '螺纹钢'],
+    [change, '许经理'],
+  ] as const) {
+    await (await form()).fill(text)
+    await pressBack(phone)
+    await phone.locator('.van-overlay').last().waitFor({ state: 'hidden' })
+  }
+  // It moves the other one on in the list.
+  await ask('addSupplier', { projectno, userid: members[0].id, name: '江北', linkman: '-', mobile: '1' })
+  await open('江北')
+  expect(await (await commitment()).inputValue()).toBe('')
+  await open('东源')
+  expect(await (await change()).inputValue()).toBe('')
+  await pressBack(phone)
+  expect(await (await commitment()).inputValue()).toBe('螺纹钢')
 })
 
 test('changes from two phones to different fields of a record both hold', async () => {

@@ -11,7 +11,7 @@ import { tellMissingPart } from './requests/tellMissingPart'
 import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
 import { followEntries } from './sending/followEntries'
-import { draftsAreGone } from './wayBack/keepDraft'
+import { draftsHaveChanged } from './wayBack/keepDraft'
 import { isDone } from './wayBack/pages'
 
 interface Options {
@@ -57,7 +57,7 @@ function hideWhenLeft(): void {
     style.opacity = '0'
   })
   addEventListener('pageshow', ({ persisted }) => {
-    if (persisted && (isDone || draftsAreGone() || sessionHasChanged())) location.reload()
+    if (persisted && (isDone || draftsHaveChanged() || sessionHasChanged())) location.reload()
     else style.opacity = ''
     if (persisted) findOutWhatHolds()
   })

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { showAlert } from '../dialogs/dialogs'
 import { runtime } from '../runtime/runtime'
-import { drafts, keepDraft, leaveDrafts } from '../wayBack/keepDraft'
+import { drafts, keepDraft } from '../wayBack/keepDraft'
 import { askSource } from './askSource'
 import { dropPhoto, keepPhoto, recentPhotos, type UnsentPhoto } from './unsentPhotos'
 import { compressForBatch, createUpload, NoAnswer, type Tell, uploadPhoto } from './upload'
@@ -118,10 +118,7 @@ export class PagePhotos {
       return true
     } catch (failure) {
       showAlert((failure as Error).message)
-      if (failure instanceof NoAnswer) {
-        leaveDrafts()
-        return false
-      }
+      if (failure instanceof NoAnswer) return false
       this.drop(photos)
       return true
     }
@@ -129,8 +126,6 @@ export class PagePhotos {
 
   private keep(photo: File, shown: File, isAlone: boolean): void {
     const id = keepPhoto(drafts, { photo, isAlone })
-    // It may be the first thing in the form: the draft has to be there when the browser is opened again.
-    this.draft.stored = [...this.draft.stored]
     this.unsent.value = [...this.unsent.value, { id, photo, preview: URL.createObjectURL(shown), isAlone }]
   }
 

@@ -1,4 +1,4 @@
-import { isOver } from '../wayBack/keepForADay'
+import { isOver } from '../wayBack/keepDraft'
 
 /**
  * Photos that the resource server lacks. One that was just taken exists nowhere else, so the phone keeps it until it has

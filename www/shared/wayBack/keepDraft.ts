@@ -1,103 +1,108 @@
 import { type Reactive, reactive, watch } from 'vue'
-import { wasSignedOut } from '../people/session'
-import { randomHex } from '../runtime/deviceId'
-import { forgetKept, keepForADay, keptValues, keptVisit } from './keepForADay'
-import { owner, recall, remember, visit } from './pageHistory'
+import { myMessage, wasSignedOut } from '../people/session'
+import { owner } from './pageHistory'
+import { isDone } from './pages'
 
-/** Under this name a page finds the drafts that an earlier visit has left to it. */
-const LEFT = `left ${owner} ${location.href}`
-
-/** All drafts begin with it that were begun since the browser was opened. */
-const OPENED = sessionStorage.getItem('opened') ?? `draft ${randomHex(4)} `
-sessionStorage.setItem('opened', OPENED)
-
-/** Names all that is being filled in on this page: the drafts begin with it. */
-export const drafts = recall<string>('drafts') ?? takeOver()
-
-/** Whoever then leaves the page without sending anything begins anew. */
-function takeOver(): string {
-  const name = sessionStorage.getItem(LEFT) ?? fromClosedBrowser() ?? `${OPENED}${visit} `
-  sessionStorage.removeItem(LEFT)
-  remember('drafts', name)
-  return name
+/** What is being filled in on a page, by the names that `keepDraft` is given. */
+interface Kept {
+  /** Milliseconds since 1970, of the last change. */
+  time: number
+  values: Record<string, object>
 }
 
-function fromClosedBrowser(): string | undefined {
-  const name = keptVisit()
-  return name?.startsWith(OPENED) ? undefined : name
+const PREFIX = 'kept '
+
+const DAY = 24 * 60 * 60 * 1000
+/** For all that the phone keeps for a day, with the milliseconds since 1970 when it did. */
+export const isOver = ({ time }: { time: number }) => Date.now() - time > DAY
+
+for (const [key, text] of Object.entries<string>(localStorage)) {
+  if (key.startsWith(PREFIX) && isOver(JSON.parse(text))) localStorage.removeItem(key)
 }
 
-/** Under this name the next page of this tab finds which drafts end when theirs is left. */
-const UNTIL_LEFT = 'until left'
+/** A record's page is known by the record alone, wherever that stands in its list by now. */
+const page = location.href.replace(/\?.*(?=#)/, '')
+
+/** Names what is being filled in on this page, and by whom: nobody else ever finds it, nor in another project. */
+export const drafts = `${PREFIX}${owner} ${page}`
+/** Names what ends when the page is left: whoever leaves a record without saving its changes has changed their mind. */
+export const untilLeft = `${drafts} until left`
+
+/** Without a user nobody can tell whose it is, so it ends with the tab. */
+const storage = myMessage.id === undefined ? sessionStorage : localStorage
+const read = (key: string): Kept | null => JSON.parse(storage.getItem(key) ?? 'null')
+
+/** What this page has found or stored. */
+const known = new Map([drafts, untilLeft].map((key) => [key, storage.getItem(key)]))
+
+/** For a page that the browser has kept as it was: the form may have been sent since, or filled in further. */
+export function draftsHaveChanged(): boolean {
+  return storage.getItem(drafts) !== (known.get(drafts) ?? null)
+}
+
+// Whoever was signed out elsewhere finds the form again after the login, but not on a page that they had left before.
+addEventListener('pageshow', () => wasSignedOut() && known.clear())
+addEventListener('pagehide', () => {
+  if (wasSignedOut()) for (const [key, text] of known) if (text) storage.setItem(key, text)
+})
+
+/** Under this name the next page of this tab finds what ends with this one. */
+const LEFT = 'left'
 
 function forgetLeft(): void {
-  const left = sessionStorage.getItem(UNTIL_LEFT)
-  if (!left || left === drafts) return
-  sessionStorage.removeItem(UNTIL_LEFT)
-  forgetKept(left)
+  const left = sessionStorage.getItem(LEFT)
+  // A login that comes between is no page of theirs.
+  if (!left?.startsWith(`${PREFIX}${owner} `) || left === untilLeft) return
+  sessionStorage.removeItem(LEFT)
+  forgetDrafts(left)
 }
 forgetLeft()
 addEventListener('pageshow', forgetLeft)
-
-let isKept = false
-
-/** Whether another page has found out that the form was sent, or the user has signed out there. */
-export function draftsAreGone(): boolean {
-  return isKept && !Object.keys(sessionStorage).some((key) => key.startsWith(drafts))
-}
 
 /** Empties what the user is filling in on this page. */
 const empties: (() => void)[] = []
 
 /**
- * What the user is filling in. Phones throw a page away when they need its memory, as for the camera, and load it again
- * when somebody returns: all of it is back then, also after the browser was closed. Whoever leaves what lasts `untilLeft` has
- * changed their mind. No place for a password, since it is stored as it was typed.
+ * What the user is filling in. However they leave it, it is there for a day: phones throw a page away when they need its
+ * memory, as for the camera, and people look something up. No place for a password, since it is stored as it was typed.
  */
-export function keepDraft<Values extends object>(
-  name: string,
-  blank: Values,
-  { untilLeft = false } = {},
-): Reactive<Values> {
-  const typed = JSON.parse(sessionStorage.getItem(drafts + name) ?? 'null') ?? keptValues(drafts, name)
-  const values = reactive({ ...blank, ...typed })
+export function keepDraft<Values extends object>(name: string, blank: Values, of = drafts): Reactive<Values> {
+  const found = read(of)?.values[name]
+  const values = reactive({ ...blank, ...found })
   const empty = JSON.stringify(blank)
   empties.push(() => Object.assign(values, JSON.parse(empty)))
   const keep = () => {
+    // What is typed until the next page is there would bring back what was sent.
+    if (isDone) return
+    const kept: Kept = { time: Date.now(), values: { ...read(of)?.values, [name]: values } }
+    const text = JSON.stringify(kept)
     try {
-      if (untilLeft) sessionStorage.setItem(UNTIL_LEFT, drafts)
-      sessionStorage.setItem(drafts + name, JSON.stringify(values))
-      isKept = true
-      keepForADay(drafts, name, values)
+      if (of === untilLeft) sessionStorage.setItem(LEFT, untilLeft)
+      storage.setItem(of, text)
+      known.set(of, text)
     } catch {
       // The storage is full. The form works as before, and begins anew if the page is thrown away.
     }
   }
   // At once: the page, or the field alone, may be gone in a moment.
-  watch(values, keep, { flush: 'sync', immediate: untilLeft })
+  watch(values, keep, { flush: 'sync', immediate: !!found && of === untilLeft })
   return values
 }
-
-/**
- * For a form that is being sent, or a photo of it that got no answer. On a bad line people leave it to look what has arrived,
- * and find the form as it was when they come to send it again.
- */
-export function leaveDrafts(): void {
-  sessionStorage.setItem(LEFT, drafts)
-}
-
-// Whoever has to sign in again finds it, too.
-addEventListener('pagehide', () => wasSignedOut() && leaveDrafts())
 
 /** For the next entry on the same page. */
 export function emptyDrafts(): void {
   for (const empty of empties) empty()
 }
 
-/** For a page whose form has been sent: this one, or the one whose drafts are named. */
+/** For a form that has been sent, on this page or the one that is named. */
 export function forgetDrafts(named = drafts): void {
-  for (const [key, value] of Object.entries(sessionStorage)) {
-    if (key.startsWith(named) || value === named) sessionStorage.removeItem(key)
-  }
-  forgetKept(named)
+  storage.removeItem(named)
+  known.delete(named)
+}
+
+/** Two tabs can hold the same form, or a tab and the app. Calls back when the other one has sent it. */
+export function whenSentElsewhere(run: () => void): void {
+  addEventListener('storage', ({ key, oldValue, newValue }) => {
+    if (key === drafts && known.get(key) && oldValue && !newValue && !isOver(JSON.parse(oldValue))) run()
+  })
 }

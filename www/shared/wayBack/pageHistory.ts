@@ -1,5 +1,4 @@
 import { myMessage } from '../people/session'
-import { randomHex } from '../runtime/deviceId'
 
 /**
  * All that the app writes into the browser's history. An entry outlives its page: it keeps what the page showed. And
@@ -11,8 +10,6 @@ interface Entry {
   covers?: number
   /** Who was signed in, and where. Nobody else sees what the page showed. */
   owner?: string
-  /** The same in all entries of one visit to a page. */
-  visit?: string
   /** Address of the app's page that the visit came from, if there is one. */
   behind?: string
   shown?: Record<string, unknown>
@@ -24,9 +21,6 @@ const entry = (): Entry => history.state ?? {}
 
 const own = entry().owner === owner ? entry() : {}
 
-/** Names this visit to the page, also when the phone has thrown the page away meanwhile. */
-export const visit = own.visit ?? randomHex(8)
-
 /** Under this name the page that is left tells the next one of this tab what lies behind it. */
 const BEHIND = 'behind'
 
@@ -35,7 +29,7 @@ const BEHIND = 'behind'
  * the pages that lie ahead, too.
  */
 export const behind =
-  (entry().visit ? entry().behind : history.length > 1 && sessionStorage.getItem(BEHIND)) || undefined
+  (entry().owner ? entry().behind : history.length > 1 && sessionStorage.getItem(BEHIND)) || undefined
 
 addEventListener('pagehide', () => sessionStorage.setItem(BEHIND, successor ? (behind ?? '') : location.href))
 // Tabs that are opened from here begin with a copy of what is stored.
@@ -46,10 +40,10 @@ let shown = own.shown ?? {}
 /** The page that takes the place of this one. */
 let successor = ''
 
-if (own.visit !== visit) write('replaceState')
+if (entry().owner !== owner) write('replaceState')
 
 function write(way: 'pushState' | 'replaceState', address?: string): void {
-  const state: Entry = { covers, owner, visit, behind, shown }
+  const state: Entry = { covers, owner, behind, shown }
   try {
     history[way](state, '', address)
   } catch {
