@@ -52,7 +52,7 @@ export default defineConfig({
     rolldownOptions: {
       input: pages,
       // One file for what many pages use. On a slow network each request costs more than what is in it.
-      output: { codeSplitting: { groups: [{ name: 'shared', minShareCount: 4 }] } },
+      output: { codeSplitting: { groups: [{ name: 'shared', minShareCount: 3 }] } },
     },
   },
 })
