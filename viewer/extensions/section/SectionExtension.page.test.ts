@@ -242,10 +242,17 @@ test.each<[string, SectionStyle, Vector3, Vector3[]]>([
   await hoverAndLeave()
   const first = picture()
   const [x, y] = MIDDLE
-  const isDark = (at: number) => darkness(first, at, y) > 120
-  // A steep line may cover two pixels.
-  const lines = Array.from({ length: 40 }, (_, i) => x + i).filter((at) => isDark(at) && !isDark(at - 1))
-  expect(lines.map((at) => at - lines[0])).toEqual([0, 10, 20, 30])
+  // Lines of each material have a direction of their own, and their distance along the axis that they are steeper to.
+  const distances = [
+    [1, 0],
+    [0, 1],
+  ].map(([dx, dy]) => {
+    const isDark = (at: number) => darkness(first, x + at * dx, y + at * dy) > 120
+    // A line may cover two pixels.
+    const lines = Array.from({ length: 50 }, (_, at) => at).filter((at) => isDark(at) && !isDark(at - 1))
+    return lines.slice(0, 4).map((at) => at - lines[0])
+  })
+  expect(distances).toContainEqual([0, 10, 20, 30])
   const outline = corners.flatMap((corner, i) => darknessAlong(first, corner, corners[(i + 1) % 4]))
   expect(Math.min(...outline)).toBeGreaterThan(85)
 
