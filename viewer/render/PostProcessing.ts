@@ -65,10 +65,10 @@ export class PostProcessing {
   }
 
   /** Of the steps that each picture needs, and of those for occlusion. */
-  materials(looks: Looks, { sao }: RenderContextSettings): Record<'always' | 'extra', ViewerMaterial[]> {
+  materials(looks: Looks): Record<'always' | 'extra', ViewerMaterial[]> {
     const plain = { ...looks, isComposed: false, isRough: looks.antialias, hasFinal: false }
     const always = screenSteps(plain).map((name) => this.steps[name as keyof Passes])
-    const extra = [this.compose, ...(sao ? this.occlusion.passes : [])]
+    const extra = [this.compose, ...(looks.sao ? this.occlusion.passes : [])]
     const of = (passes: JovShaderPass[]) => passes.map(({ material }) => material)
     return { always: of(always), extra: of(extra) }
   }

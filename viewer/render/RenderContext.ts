@@ -132,13 +132,13 @@ export class RenderContext extends LookOperations {
   private makePasses(): void {
     const { settings } = this
     this.setSize(settings.logicalWidth ?? 0, settings.logicalHeight ?? 0)
-    this.renderer?.prepare(this.post.materials({ ...this.looks, ...settings }, settings).always)
+    this.renderer?.prepare(this.post.materials({ ...this.looks, ...settings }).always)
   }
 
   /** Has the programs linked that a picture can do without at first. */
   prepareEffects(): void {
     const { looks, post, renderer, settings } = this
-    renderer?.prepare(post.materials({ ...looks, ...settings }, settings).extra, false, true)
+    renderer?.prepare(post.materials({ ...looks, ...settings }).extra, false, true)
   }
 
   /**

@@ -10,12 +10,16 @@ const MOST_BUSY = 100
  * seen.
  */
 export class Rehearsal {
-  /** Occlusion and the ground are ready. The first picture of a building doesn't wait for them. */
-  hasEffects = false
+  /** Occlusion and the ground. The first picture of a building doesn't wait for them. */
+  private effects: 'missing' | 'linking' | 'ready' = 'missing'
   private busyFrames = 0
   private readonly materials: ViewerMaterial[] = []
 
   constructor(private readonly engine: Viewer3DImpl) {}
+
+  get hasEffects(): boolean {
+    return this.effects === 'ready'
+  }
 
   /** In a frame that has something else to draw. Answers whether that has gone on for too long. */
   putOff(): boolean {
@@ -26,10 +30,13 @@ export class Rehearsal {
   tryEffects(isUrgent = false): boolean {
     const { engine } = this
     if (this.hasEffects) return true
-    engine.renderer().prepareEffects()
-    engine.ground.shadow.prepare()
+    if (this.effects === 'missing') {
+      engine.renderer().prepareEffects()
+      engine.ground.shadow.prepare()
+      this.effects = 'linking'
+    }
     if (!isUrgent && engine.glrenderer().isLinking()) return false
-    this.hasEffects = true
+    this.effects = 'ready'
     engine.renderer().rehearse()
     engine.ground.rehearse()
     // The screen is empty now.

@@ -245,15 +245,15 @@ test('a finger that rests on a half-drawn picture keeps nothing busy, and a pict
 })
 
 test('an animation without an end keeps neither occlusion nor the ground away', () => {
-  const { engine, frame } = engineWithModel()
-  const { rehearsal } = engine.loop
-  rehearsal.hasEffects = false
+  const { engine } = recordingEngine()
+  engine.addModel(makeWholeModel(PARTS))
+  engine.onLoadComplete(engine.model!)
   const animate = (frames: number) => {
     for (let i = 0; i < frames; i++) {
       engine.sceneUpdated(true)
-      frame()
+      engine.loop.tick(16)
     }
-    return rehearsal.hasEffects
+    return engine.loop.rehearsal.hasEffects
   }
   expect([animate(20), animate(100)]).toEqual([false, true])
 })
