@@ -2,144 +2,17 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type BrowserContext, chromium, type Page } from 'playwright'
-import { build, createServer } from 'vite'
-import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'vitest'
-import { APP, appFile } from '../../outside/staticFiles'
+import { chromium, type Page } from 'playwright'
+import { createServer } from 'vite'
+import { expect, inject, onTestFinished, test } from 'vitest'
+import { APP } from '../../outside/staticFiles'
 import { findChromium } from '../../tools/chromium.mjs'
-import { version } from '../../www/manifest.json'
-import { Front } from '../fixtures/Front'
-import { answer, ask, choose, enterProject, openPhone, servers } from './phone'
-
-const LIST = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
-
-/** Folder of a build that calls itself version 9.9.9, with other files for the viewer. */
-const newerBuild = mkdtempSync(join(tmpdir(), 'build-'))
-/** Of one whose launch page stays empty. */
-const brokenBuild = mkdtempSync(join(tmpdir(), 'build-'))
-/** Its folder `app` holds a build for this path. */
-const buildBelow = mkdtempSync(join(tmpdir(), 'build-'))
-
-beforeAll(async () => {
-  vi.stubEnv('NODE_ENV', 'production')
-  const newer = {
-    'manifest.json': [version.name, '9.9.9'],
-    'Model/index.vue': ['import.meta.env.VIEWER_ROOT', '"/assets/newer/"'],
-  } as const
-  await buildChanged(newer, { outDir: newerBuild })
-  const setup = '<script setup lang="ts">'
-  await buildChanged({ 'slip.vue': [setup, `${setup} throw new Error("Broken")\n`] }, { outDir: brokenBuild })
-  await buildChanged({}, { outDir: join(buildBelow, 'app'), base: '/app/' })
-  vi.unstubAllEnvs()
-})
-afterAll(() => {
-  for (const folder of [newerBuild, brokenBuild, buildBelow]) rmSync(folder, { recursive: true })
-})
-
-/** Builds the app with other words in some files. */
-async function buildChanged(
-  changes: Record<string, readonly [from: string, to: string]>,
-  { outDir, base }: { outDir: string; base?: string },
-): Promise<void> {
-  await build({
-    configFile: 'vite.config.ts',
-    logLevel: 'warn',
-    // No setting of the environment begins like this: tests never talk to real servers.
-    envPrefix: 'TEST_ONLY_',
-    plugins: [
-      {
-        name: 'changed',
-        enforce: 'pre',
-        transform: (code, id) => {
-          const file = Object.keys(changes).find((file) => id.endsWith(file))
-          return file && code.replace(...changes[file])
-        },
-      },
-    ],
-    base,
-    build: { outDir },
-  })
-}
-
-async function openFront(): Promise<Front> {
-  const front = new Front(inject('site'))
-  await front.open()
-  onTestFinished(() => front.close())
-  return front
-}
-
-/** A phone that has kept the app, whose user works in a project with one task. */
-async function phoneWithApp(headers: Front['headers'] = {}, standIn?: Front['standIn']) {
-  const front = await openFront()
-  Object.assign(front, { headers, standIn })
-  const { projectNo: projectno, members } = await servers.addProject({
-    projectName: '地下室',
-    members: [{ name: '高峰' }, { name: '孙丽' }],
-    tasks: [{ title: '旧任务', content: '早已完成' }],
-  })
-  const phone = await openPhone(front.address)
-  await enterProject(phone, members[0])
-  await phone.evaluate(() => navigator.serviceWorker.ready)
-  // Browsers throw away what they keep on their own account.
-  const browser = await phone.context().newCDPSession(phone)
-  await browser.send('Network.clearBrowserCache')
-  return { phone, front, projectno, members }
-}
-
-/**
- * One whose browser can be closed. Answers what opens the app from its icon, and waits until so many pages have come one
- * after the other. To look into one would count as using it, and then it stays.
- */
-async function phoneWithIcon(front: Front): Promise<(pages?: number) => Promise<Page>> {
-  const folder = mkdtempSync(join(tmpdir(), 'phone-'))
-  let browser: BrowserContext | undefined
-  const openBrowser = async () => {
-    await browser?.close()
-    browser = await chromium.launchPersistentContext(folder, {
-      executablePath: findChromium(),
-      baseURL: front.address,
-    })
-    browser.setDefaultTimeout(15_000)
-    return browser.pages()[0]
-  }
-  onTestFinished(async () => {
-    await browser?.close()
-    rmSync(folder, { recursive: true })
-  })
-  const { members } = await servers.addProject({ projectName: '地下室', members: [{ name: '高峰' }] })
-  const phone = await openBrowser()
-  await enterProject(phone, members[0])
-  await phone.evaluate(() => navigator.serviceWorker.ready)
-  return async (pages = 1) => {
-    const phone = await openBrowser()
-    let loads = 0
-    phone.on('domcontentloaded', () => {
-      loads += 1
-    })
-    await phone.goto('/slip.html?x=4', { waitUntil: 'commit' })
-    await expect.poll(() => loads, { timeout: 15_000 }).toBeGreaterThanOrEqual(pages)
-    return phone
-  }
-}
-
-/** Waits for the launch page of a build. */
-async function expectStart(phone: Page, build: string): Promise<void> {
-  const [script] = /assets\/slip-[^"]+js/.exec(readFileSync(join(build, 'slip.html'), 'utf8')) ?? []
-  await phone.locator(`script[src$="${script}"]`).waitFor({ state: 'attached' })
-  await phone.getByText('您好，').waitFor()
-}
+import type { Front } from '../fixtures/Front'
+import { buildChanged, LIST, openFront, phoneWithApp, tasksOf } from './keptApp'
+import { answer, choose, enterProject, openPhone, servers } from './phone'
 
 async function sendTask(phone: Page): Promise<void> {
   await phone.getByRole('button', { name: '进度任务上传' }).tap()
-}
-
-async function tasksOf(projectno: string): Promise<{ title: string; content: string }[]> {
-  const query = { projectno, type: '进度', pageindex: 1, pagesize: 9 }
-  const reply = await ask<{ dataList: { content: { title: string; content: string }[] } }>(
-    'getTaskList',
-    query,
-  )
-  return reply.dataList.content
 }
 
 test('Chromium finds nothing that keeps the app from being installed', async () => {
@@ -231,7 +104,7 @@ test('what is typed without a network is saved when it is back', async () => {
   await sendTask(phone)
   await phone.getByText('没有收到回复').waitFor()
   await front.open()
-  await phone.getByText('上次没有提交成功').waitFor({ timeout: 40_000 })
+  await phone.getByText('没有查到上次提交的内容').waitFor({ timeout: 40_000 })
   await sendTask(phone)
   await answer(phone, '成功')
   expect(await tasksOf(projectno)).toMatchObject([{ title: '六层柱' }, { title: '旧任务' }])
@@ -270,112 +143,6 @@ test('an installation that broke off goes on at the next start', async () => {
   expect(front.asked).not.toContain(first)
 })
 
-test('a new build takes over while pages are open, and changes nothing on them', async () => {
-  const { phone, front, projectno } = await phoneWithApp()
-  await phone.goto(`${LIST.replace('cyPage', 'cyPageDet')}&pageindex=1&id=0`)
-  await phone.getByRole('button', { name: '编辑' }).tap()
-  await phone.getByLabel('进度内容').fill('二次放线')
-  front.asked.length = 0
-  front.build = newerBuild
-  // Browsers look for a new build when a page is opened.
-  await phone.evaluate(async () => {
-    const { serviceWorker } = navigator
-    const takingOver = new Promise((resolve) => {
-      serviceWorker.oncontrollerchange = resolve
-    })
-    await (await serviceWorker.ready).update()
-    await takingOver
-  })
-  const next = await phone.context().newPage()
-  await next.goto('/slip.html?x=4')
-  await expectVersion(next, '9.9.9')
-  // The picker's script comes only now, and the server has another one.
-  await phone.getByLabel('开始时间').tap()
-  await phone.locator('.van-picker__confirm').tap()
-  await phone.getByRole('button', { name: '保存' }).tap()
-  await answer(phone, '修改成功')
-  expect(await tasksOf(projectno)).toMatchObject([{ content: '二次放线' }])
-  const inBothBuilds = front.asked.filter((path) => path.startsWith('/assets/') && appFile(path))
-  expect(inBothBuilds).toEqual([])
-
-  front.close()
-  await phone.close()
-  await next.goto('/slip.html?x=4')
-  await expectStart(next, newerBuild)
-})
-
-test('a new model page has its own files, also while the phone still keeps the build before', async () => {
-  const { phone, front } = await phoneWithApp()
-  front.build = newerBuild
-  front.standIn = (path, response) => path === '/serviceWorker.js' && response.writeHead(404).end()
-  const visit = async () => {
-    await phone.goto('/Model/index.html?modelid=1&modelname=x&modelpath=models/house.vkt')
-    await phone.waitForLoadState('networkidle')
-    return front.asked.join()
-  }
-  // The first time it comes from the phone.
-  await expect.poll(visit).toContain('/assets/newer/res/environments/')
-})
-
-test('a start on a slow line ends with the build that the server has', async () => {
-  const { phone, front } = await phoneWithApp()
-  front.asked.length = 0
-  front.build = newerBuild
-  front.latency = 500
-  let loads = 0
-  phone.on('load', () => {
-    loads += 1
-  })
-  await phone.goto('/slip.html?x=4')
-  await expect.poll(() => loads).toBe(2)
-  // The old page shows until the new one has its script.
-  const newScript = front.asked.findIndex((path) => path.startsWith('/assets/slip-'))
-  expect(newScript).toBeGreaterThan(-1)
-  expect(newScript).toBeLessThan(front.asked.lastIndexOf('/slip.html'))
-  await expectVersion(phone, '9.9.9')
-})
-
-test('a start from the icon never ends with a build that is old, broken or only half there', async () => {
-  const front = await openFront()
-  const start = await phoneWithIcon(front)
-  // Its pages are there before their scripts.
-  front.build = newerBuild
-  front.standIn = (path, response) => path.startsWith('/assets/') && response.writeHead(404).end()
-  const phone = await start()
-  await phone.waitForLoadState('networkidle')
-  await expectStart(phone, APP)
-  await phone.goto('/view/aboutUs.html')
-  await phone.getByText('关于我们').first().waitFor()
-
-  // Browsers keep a script for good, also one whose upload broke off.
-  front.standIn = (path, response) => {
-    if (!/slip-.*js$/.test(path)) return false
-    const headers = { 'content-type': 'text/javascript', 'cache-control': 'max-age=31536000' }
-    return response.writeHead(200, headers).end('{')
-  }
-  await expectStart(await start(3), APP)
-  front.standIn = undefined
-  front.latency = 200
-  await expectStart(await start(2), newerBuild)
-
-  // Each visit brings the new build on, however short it is.
-  front.latency = 50
-  const [, name] = /data-build="(\w+)/.exec(readFileSync(join(newerBuild, 'slip.html'), 'utf8')) ?? []
-  const visit = async () => {
-    const phone = await start()
-    await phone.waitForTimeout(1000)
-    return phone.evaluate(async () => (await navigator.serviceWorker.ready).active?.scriptURL)
-  }
-  await expect.poll(visit, { timeout: 30_000 }).toContain(name)
-
-  front.latency = 0
-  front.build = brokenBuild
-  await expectStart(await start(3), newerBuild)
-  await expectStart(await start(), newerBuild)
-  front.build = undefined
-  await expectStart(await start(2), APP)
-})
-
 test.each<[what: string, headers: Front['headers'], standIn?: Front['standIn']]>([
   [
     'refuses a file of the viewer',
@@ -391,8 +158,11 @@ test.each<[what: string, headers: Front['headers'], standIn?: Front['standIn']]>
 })
 
 test('a site below a path is kept, too', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'build-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  await buildChanged({}, { outDir: join(folder, 'app'), base: '/app/' })
   const front = await openFront()
-  front.build = buildBelow
+  front.build = folder
   const phone = await openPhone(front.address)
   await phone.addInitScript(() => {
     localStorage.setItem('myData', '{}')
@@ -438,11 +208,6 @@ test('a server of sources takes the place of the kept app', async () => {
   await expect.poll(() => phone.evaluate(kept)).toEqual([false, []])
   await phone.locator('script[src*="@vite"]').waitFor({ state: 'attached' })
 })
-
-async function expectVersion(phone: Page, version: string): Promise<void> {
-  await phone.getByRole('button', { name: '检查更新' }).tap()
-  await phone.getByText(`当前应用版本：${version}是最新版本`).waitFor()
-}
 
 test('without a network nothing shows of a user who has signed out', async () => {
   const { phone, front, members } = await phoneWithApp()

@@ -9,7 +9,7 @@ import '../../viewer/shared/olderBrowsers'
  * start.
  */
 import { isNamedByContent, isOfBuild, PAGES, pathOf, VIEWER } from './build'
-import { find, forgiveFullPhone, keep, noteFormerBuilds } from './kept'
+import { find, forgiveFullPhone, keep, missing } from './kept'
 import { answerPage, replace, welcome } from './pages'
 import { inTurn, pause } from './waiting'
 
@@ -25,9 +25,7 @@ const PATIENCE = {
 
 self.addEventListener('install', (event) => event.waitUntil(install()))
 
-self.addEventListener('activate', (event) =>
-  event.waitUntil(Promise.all([self.clients.claim(), noteFormerBuilds()])),
-)
+self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
 
 self.addEventListener('fetch', (event) => {
   const { request } = event
@@ -53,8 +51,8 @@ self.addEventListener('message', (event) => {
  * What breaks off goes on at the next start.
  */
 async function install(): Promise<void> {
-  await inTurn(PAGES, (path) => keep(path).catch(forgiveFullPhone))
-  const viewer = inTurn(VIEWER, (path) => keep(path).catch(() => {}))
+  await inTurn(await missing(PAGES), (path) => keep(path).catch(forgiveFullPhone))
+  const viewer = inTurn(await missing(VIEWER), (path) => keep(path).catch(() => {}))
   await Promise.race([viewer, pause(PATIENCE.viewer)])
   await self.skipWaiting()
 }

@@ -8,13 +8,16 @@ const OWN = PREFIX + NAME
 /** Lies beside a kept page that may be given without asking the server. */
 const passOf = (page: string) => `${page}?pass`
 
-/** Names the script of a page that didn't start. It gets another chance the next day: perhaps the phone was at fault. */
+/** Names the scripts of pages that didn't start. They get another chance the next day: perhaps the phone was at fault. */
 const failedOf = (page: string) => `${page}?failed=${new Date().toDateString()}`
 
-/** Names the builds that were there before this one. */
-const FORMER = '?former'
-
 const openOwn = () => caches.open(OWN)
+
+/** Those of the files that are still to come. One look tells of all: a short visit would end before the last of many. */
+export async function missing(paths: string[]): Promise<string[]> {
+  const kept = new Set((await (await openOwn()).keys()).map(({ url }) => url))
+  return paths.filter((path) => !kept.has(location.origin + path))
+}
 
 /** Nothing but what was built is kept: no error page, no login page of a network, no file of another build. */
 export async function keep(path: string): Promise<void> {
@@ -53,14 +56,14 @@ export async function find(path: string): Promise<Response | undefined> {
  * that begins with a script that is `failing` now.
  */
 export async function findPage(path: string, failing?: string): Promise<Response | undefined> {
-  const [own, failed] = await Promise.all([find(path), findFailure(path)])
-  const useless = [failed, failing].filter((script) => script !== undefined)
+  const [own, failed] = await Promise.all([find(path), findFailures(path)])
+  const useless = failing ? [...failed, failing] : failed
   const works = async (page: Response) => {
     const text = useless.length > 0 ? await textOf(page) : ''
     return !useless.some((script) => text.includes(script))
   }
   if (own && (await works(own))) return own
-  for (const cacheName of (await otherBuilds()).reverse()) {
+  for (const cacheName of (await builds()).reverse()) {
     const page = await caches.match(path, { cacheName })
     if (!page || !(await works(page))) continue
     const parts = await Promise.all((await partsOf(page)).map(find))
@@ -77,34 +80,26 @@ export async function takePass(page: string): Promise<boolean> {
   return (await openOwn()).delete(passOf(page))
 }
 
+/** Beside those from before: of two that fail, each would otherwise take the other's place, without an end. */
 export async function noteFailure(page: string, script: string): Promise<void> {
-  await (await openOwn()).put(failedOf(page), new Response(script))
+  const scripts = [...(await findFailures(page)), script]
+  await (await openOwn()).put(failedOf(page), new Response(JSON.stringify(scripts)))
 }
 
-export async function findFailure(page: string): Promise<string | undefined> {
-  return (await caches.match(failedOf(page), { cacheName: OWN }))?.text()
+export async function findFailures(page: string): Promise<string[]> {
+  return (await (await caches.match(failedOf(page), { cacheName: OWN }))?.json()) ?? []
 }
 
-export async function forgetFailure(page: string): Promise<void> {
+export async function forgetFailures(page: string): Promise<void> {
   await (await openOwn()).delete(failedOf(page))
 }
 
-/** What comes later belongs to a build that is still on its way. */
-export async function noteFormerBuilds(): Promise<void> {
-  const names = await otherBuilds()
-  if (names.length === 0) return
-  // A full phone needs the room.
-  await (await openOwn()).put(FORMER, new Response(JSON.stringify(names))).catch(() => forgetBuilds(names))
-}
-
+/** The browser names them by their age. What comes later belongs to a build that is still on its way. */
 export async function forgetFormerBuilds(): Promise<void> {
-  await forgetBuilds((await (await caches.match(FORMER, { cacheName: OWN }))?.json()) ?? [])
+  for (const name of await builds()) {
+    if (name === OWN) return
+    await caches.delete(name)
+  }
 }
 
-async function forgetBuilds(names: string[]): Promise<void> {
-  await Promise.all(names.map((name) => caches.delete(name)))
-}
-
-async function otherBuilds(): Promise<string[]> {
-  return (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== OWN)
-}
+const builds = async () => (await caches.keys()).filter((name) => name.startsWith(PREFIX))

@@ -1,13 +1,14 @@
 import { fetchPage, fetchPart, hasChanged } from './answers'
 import { isOfBuild, PAGES, partsOf, START, textOf, VIEWER } from './build'
 import {
-  findFailure,
+  findFailures,
   findPage,
-  forgetFailure,
+  forgetFailures,
   forgetFormerBuilds,
   forgiveFullPhone,
   givePass,
   keep,
+  missing,
   noteFailure,
   renew,
   takePass,
@@ -57,7 +58,7 @@ export async function welcome(page: WindowClient, script: string): Promise<void>
   const open = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
   if (isOfBuild(script) && open.length === 1) await forgetFormerBuilds()
   // The browser may have thrown something away, or the phone has room again.
-  await inTurn([...PAGES, ...VIEWER], keep)
+  await inTurn(await missing([...PAGES, ...VIEWER]), keep)
 }
 
 /** A page has failed to start. One that works takes its place, until the server has yet another. */
@@ -77,11 +78,11 @@ async function findOther(address: string, kept: Response): Promise<Response | un
   if (text === (await textOf(kept))) return undefined
   const { pathname } = new URL(address)
   const parts = await partsOf(page)
-  const failed = await findFailure(pathname)
-  if (failed && text.includes(failed)) {
+  const failed = await findFailures(pathname)
+  if (failed.some((script) => text.includes(script))) {
     const changes = await Promise.all(parts.map(hasChanged))
     if (!changes.includes(true)) return undefined
-    await forgetFailure(pathname)
+    await forgetFailures(pathname)
   }
   const bring = (part: string) => (isOfBuild(part) ? keep(part).catch(forgiveFullPhone) : fetchPart(part))
   await Promise.all(parts.map(bring))
