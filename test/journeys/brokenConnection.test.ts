@@ -1,42 +1,23 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { layBreakingLine } from './breakingLine'
-import { answer, ask, enterProject, openPhone, servers } from './phone'
+import { answer, enterProject, openPhone, servers } from './phone'
 
 const freshNumber = () => `165${String(Date.now()).slice(-8)}`
 const storedNumber = (phone: Page) =>
   phone.evaluate(() => JSON.parse(localStorage.getItem('myData') ?? '').user.mobile)
 
-test('a connection that breaks with the reply makes one change of one', async () => {
-  const { projectNo: projectno, members } = await servers.addProject({
-    projectName: '断线测试',
-    members: [{ name: '吴总' }],
-  })
-  const { members: guests } = await servers.addProject({ projectName: '别处', members: [{ name: '郑新' }] })
-  await ask('joinProject', { projectno, userid: guests[0].id })
-  const line = await layBreakingLine()
-  const phone = await openPhone(line.address)
-  await enterProject(phone, members[0])
+/** The server carries the next such request out, and its reply doesn't arrive. */
+const loseReply = (phone: Page, to: RegExp) =>
+  phone.route(
+    to,
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
 
-  await phone.goto('/view/apply.html')
-  await phone.getByRole('button', { name: '同意' }).tap()
-  await phone.getByLabel('分配职位：').selectOption('预算员')
-  line.breakAt('addRoleName')
-  await phone.getByRole('button', { name: '确认分配' }).tap()
-  await phone.waitForURL('**/view/role.html')
-
-  const guest = phone.getByRole('row', { name: '郑新' })
-  await guest.getByRole('button', { name: '删除' }).tap()
-  line.breakAt('deleteRoleName')
-  await answer(phone, '确认要把“郑新”从项目中删除？')
-  await answer(phone, '删除成功')
-  await guest.waitFor({ state: 'detached' })
-  for (const action of ['addRoleName', 'deleteRoleName']) {
-    expect(await servers.heard(action, { projectno }), action).toHaveLength(1)
-  }
-})
-
-test('whoever leaves the profile before the reply comes goes on with the number that holds', async () => {
+test('whoever leaves the profile without a reply goes on with the number that holds', async () => {
   const { members } = await servers.addProject({ projectName: '断线测试', members: [{ name: '孙丽' }] })
   const phone = await openPhone()
   await enterProject(phone, members[0])
@@ -45,24 +26,16 @@ test('whoever leaves the profile before the reply comes goes on with the number 
   const mobile = freshNumber()
   await phone.getByLabel('手机号码：').fill(mobile)
   await phone.getByLabel('昵称：').fill('小孙')
-  let isSilent = false
-  await phone.route(/action=/, async (route) => {
-    if (route.request().url().includes('action=setting&')) {
-      isSilent = true
-      await route.fetch()
-    }
-    return isSilent ? route.abort() : route.continue()
-  })
+  await loseReply(phone, /action=setting&/)
   await phone.getByRole('button', { name: '提交' }).tap()
-  await phone.getByText('正在确认是否已提交').waitFor()
-  await phone.goto('/slip.html')
+  await phone.getByText('网络连接失败').waitFor()
   expect(await storedNumber(phone)).toBe(members[0].mobile)
-  isSilent = false
+  await phone.goto('/slip.html')
   await Promise.all([phone.waitForEvent('load'), answer(phone, '修改成功')])
   expect(await storedNumber(phone)).toBe(mobile)
 })
 
-test('a new account whose replies are lost is there, and nobody is told that it failed', async () => {
+test('whoever signs up and gets no reply hears what to do', async () => {
   const phone = await openPhone()
   const mobile = freshNumber()
   await phone.goto('/view/register.html')
@@ -76,16 +49,7 @@ test('a new account whose replies are lost is there, and nobody is told that it 
     await phone.getByPlaceholder('验证码--必填').fill((await servers.smsCode(mobile)) ?? '')
     await send.tap()
   }
-  const loseReply = (to: RegExp) =>
-    phone.route(
-      to,
-      async (route) => {
-        await route.fetch()
-        await route.abort()
-      },
-      { times: 1 },
-    )
-  await loseReply(/verifySmsCode/)
+  await loseReply(phone, /verifySmsCode/)
   const lost = phone.waitForEvent('requestfailed')
   await sendWithNewCode()
   await lost
@@ -93,7 +57,9 @@ test('a new account whose replies are lost is there, and nobody is told that it 
   await send.tap()
   await answer(phone, '验证码有误，或在上次验证时已失效')
 
-  await loseReply(/action=register/)
+  await loseReply(phone, /action=register/)
   await sendWithNewCode()
-  await answer(phone, '注册成功')
+  await answer(phone, '如果提示号码已注册，请直接登录')
+  await send.tap()
+  await answer(phone, '该手机号码已注册')
 })

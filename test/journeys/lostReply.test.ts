@@ -128,12 +128,12 @@ test('an entry that never arrived is sent again, also when it is like one that s
   await phone.getByText(FINDING_OUT).waitFor()
   await phone.getByLabel('返回').tap()
   reviveLine()
-  await phone.getByText(`“${TITLE}”没有提交成功`).waitFor()
+  await phone.getByText(`没有查到“${TITLE}”`).waitFor()
   expect(await entries.count()).toBe(1)
 
   const add = phone.getByRole('button', { name: '上传资金事项' })
   await add.tap()
-  await phone.getByText('上次没有提交成功').waitFor()
+  await phone.getByText('没有查到上次提交的内容').waitFor()
   await send.tap()
   await answer(phone, '修改成功')
   await expect.poll(() => entries.count()).toBe(2)
@@ -153,7 +153,7 @@ test('while the line is silent the next entry is written, and what never arrived
   expect(await phone.getByRole('button', { name: '选择日期' }).textContent()).toBe('选择日期')
   await phone.goto('/slip.html')
   reviveLine()
-  const question = `“${TITLE}”没有提交成功`
+  const question = `没有查到“${TITLE}”`
   await phone.getByText(question).waitFor()
   // Whoever goes back has decided nothing.
   await pressBack(phone)

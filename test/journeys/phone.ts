@@ -209,7 +209,10 @@ export async function ask<Reply>(
 /** Chooses what the wheels of a picker show at first: today, or this minute. */
 export async function choose(phone: Page, ...hints: string[]): Promise<void> {
   for (const hint of hints) {
-    await phone.getByRole('button', { name: hint }).tap()
+    const field = phone.getByRole('button', { name: hint })
+    // A day brings its time along.
+    if (hint.endsWith('时刻') && (await field.count()) === 0) continue
+    await field.tap()
     await phone.locator('.van-picker__confirm').tap()
     await phone.locator('.van-picker').waitFor({ state: 'detached' })
   }

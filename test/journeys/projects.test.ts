@@ -104,13 +104,6 @@ test('when the reply to a change is lost, the page shows what holds', async () =
     await route.fetch()
     await route.abort()
   })
-  await phone.getByRole('button', { name: '修改项目名称' }).tap()
-  await phone.getByRole('dialog').getByRole('textbox').fill('新大厦')
-  await phone.getByRole('button', { name: '确定' }).tap()
-  const reloaded = phone.waitForEvent('load')
-  await answer(phone, '修改成功')
-  await reloaded
-
   await phone.goto('/view/role.html')
   const row = phone.getByRole('row', { name: '郑新' })
   const change = async (role: string) => {
@@ -119,11 +112,9 @@ test('when the reply to a change is lost, the page shows what holds', async () =
     await phone.getByRole('button', { name: '确认分配' }).tap()
   }
   await change('预算员')
-  await answer(phone, '修改成')
   await row.getByText('预算员').waitFor()
   await phone.getByRole('row', { name: '林涛' }).getByRole('button', { name: '删除' }).tap()
   await answer(phone, '确认要把“林涛”从项目中删除？')
-  await answer(phone, '删除成功')
   await expect.poll(() => phone.getByRole('row', { name: '林涛' }).count()).toBe(0)
 
   await phone.goto('/view/item.html')
@@ -131,7 +122,7 @@ test('when the reply to a change is lost, the page shows what holds', async () =
   await phone.getByRole('button', { name: '新建项目' }).tap()
   await phone.getByRole('dialog').getByRole('textbox').fill('又一栋')
   await phone.getByRole('button', { name: '确定' }).tap()
-  await answer(phone, '创建成功')
+  await answer(phone, '请先查看项目列表')
   await phone.getByText('又一栋').waitFor()
 
   // Two changes, of which the second one begins before the first one's reply.

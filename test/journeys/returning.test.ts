@@ -40,10 +40,13 @@ test.each([
   const added = { title: '新的', content: '-', starttime: '', endtime: '', remark: '', images: '' }
   await ask('addTask', { projectno, mobile: members[0].mobile, type: '进度', ...added })
 
+  const asked = () => servers.heard('getTaskList', { projectno })
+  const { length } = await asked()
   await pressBack(phone)
   await card.waitFor()
   expect(await place()).toBe(before)
   await card.getByText('改过').waitFor()
+  expect(await asked()).toHaveLength(length + 1)
   expect(await place()).toBe(before)
   expect(await cards.first().innerText()).toContain('新的')
 

@@ -63,12 +63,10 @@ test('a task with three photos is added, shown and changed', async () => {
   ])
   await phone.locator('#Loading_addimg').waitFor({ state: 'detached' })
   await choose(phone, '选择开始日期')
-  await choose(phone, '选择开始时刻')
-  await choose(phone, '选择结束日期')
   await phone.getByRole('button', { name: '进度任务上传' }).tap()
   await answer(phone, '请选择日期时间')
   expect(await tasksOf(projectNo)).toHaveLength(1)
-  await choose(phone, '选择结束时刻')
+  await choose(phone, '选择结束日期')
   await phone.getByRole('button', { name: '进度任务上传' }).tap()
   await answer(phone, '成功')
 
@@ -205,6 +203,5 @@ test('a kind without tasks says so', async () => {
   await phone.goto(LIST)
   await phone.getByText('暂无记录').waitFor()
   expect(await phone.getByRole('heading').innerText()).toBe('项目：任务测试\n进度列表')
-  // The end of the list shows with the next run, which still asks once.
-  await expect.poll(async () => (await servers.heard('getTaskList', { projectno })).length).toBe(2)
+  expect(await servers.heard('getTaskList', { projectno })).toHaveLength(1)
 })

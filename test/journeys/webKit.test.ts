@@ -24,11 +24,9 @@ test.skipIf(!WebKit.isThere)('lists, forms and a building work in the browser of
   await phone.type('成本项目名称', '土方')
   for (const hint of ['已完成合同金额（元）', '已完成成本（元）', '未完成成本（元）'])
     await phone.type(hint, '300')
-  for (const hint of ['选择开始日期', '选择开始时刻']) {
-    await phone.tap(hint)
-    await phone.tap('确认')
-    await expect.poll(() => phone.run('document.querySelector(".van-picker")')).toBe(null)
-  }
+  await phone.tap('选择开始日期')
+  await phone.tap('确认')
+  await expect.poll(() => phone.run('document.querySelector(".van-picker")')).toBe(null)
   await phone.tap('上传成本任务')
   await phone.find('//a[contains(., "土方")]')
   await phone.tap('返回')

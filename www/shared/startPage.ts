@@ -4,7 +4,7 @@ import './app.css'
 import './refusedStorage'
 import { type Component, createApp } from 'vue'
 import { ignoreSecondTaps } from './ignoreSecondTaps'
-import { settleNumber } from './people/sendSetting'
+import { repeatSetting } from './people/sendSetting'
 import { sessionHasChanged } from './people/session'
 import { type Needs, signInFirst } from './people/signInFirst'
 import { tellMissingPart } from './requests/tellMissingPart'
@@ -66,5 +66,5 @@ function hideWhenLeft(): void {
 /** The page that has sent something may have been left before the reply came. */
 function findOutWhatHolds(): void {
   followEntries()
-  settleNumber()
+  repeatSetting()
 }

@@ -17,8 +17,6 @@ import { myMessage, stored, storeProjectName } from '../shared/people/session'
 import { fGetData } from '../shared/requests/fGetData'
 import { webAddress } from '../shared/requests/webAddress'
 import { runtime } from '../shared/runtime/runtime'
-import { isSameEntry } from '../shared/sending/isSameEntry'
-import { lookInReply, sendSurely } from '../shared/sending/lostReply'
 import { downloadPage } from '../shared/settings'
 import { openPage, reloadPage } from '../shared/wayBack/pages'
 
@@ -60,12 +58,7 @@ async function renameProject(): Promise<void> {
   })
   if (projectname === undefined) return
   const { projectNo: projectno, id: userid } = myMessage
-  const hasName = () =>
-    lookInReply(
-      (tell) => fGetData('getProjectMessage', { projectno }, tell),
-      ({ project }) => !!project && isSameEntry({ projectname }, { ...project }),
-    )
-  const reply = await sendSurely('modifyTaskName', { projectno, userid, projectname }, hasName)
+  const reply = await fGetData('modifyTaskName', { projectno, userid, projectname })
   if (reply?.success) {
     storeProjectName(projectname)
     await showAlert('修改成功')

@@ -1,5 +1,5 @@
 import { showToast } from '../dialogs/dialogs'
-import { sayWaiting } from '../requests/saySending'
+import { sayWaiting } from '../requests/sayWaiting'
 import { endAfter, PATIENCE } from '../runtime/endAfter'
 
 /** Answers of servers that know no other question than the one for the whole file. */

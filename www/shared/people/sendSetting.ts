@@ -1,56 +1,34 @@
-import { showAlert, showToast } from '../dialogs/dialogs'
+import { showAlert } from '../dialogs/dialogs'
 import type { LoginReply, User } from '../requests/actions'
 import { fGetData } from '../requests/fGetData'
-import { findOut, type Look, lookInReply, newsOf, sendSurely } from '../sending/lostReply'
+import type { Tell } from '../requests/upToDate'
 import { reloadPage } from '../wayBack/pages'
-import { myMessage, readStored, storeSetting } from './session'
+import { myMessage, storeSetting } from './session'
 
 type Setting = Pick<User, 'nickname' | 'email' | 'mobile'>
 
-/** Under this name the phone keeps a new number until it is known to hold. It goes with the session. */
-const SENT = 'sentSetting'
+/** Under this name the phone keeps what the user has changed until the server answers. It goes with the session. */
+const SENT = `sentSetting ${myMessage.id}`
 
-const ownNumber = () => readStored().myData?.user?.mobile
-
-/**
- * Changes the user's record. The server knows people by their number in most requests, and refuses all entries of
- * whoever goes on with the wrong one.
- */
-export async function sendSetting(setting: Setting): Promise<LoginReply | null> {
+/** Changes the user's record, here and on the server. */
+export async function sendSetting(setting: Setting, tell?: Tell): Promise<LoginReply | null> {
   const { id: userid, icon } = myMessage
-  const fields = { userid, icon, ...setting }
-  // Nothing is lost when the user sends it again.
-  if (setting.mobile === ownNumber()) return fGetData('setting', fields)
-  localStorage.setItem(SENT, JSON.stringify({ setting, time: Date.now() }))
-  const reply = await sendSurely('setting', fields, lookFor(setting.mobile))
-  localStorage.removeItem(SENT)
+  localStorage.setItem(SENT, JSON.stringify(setting))
+  const reply = await fGetData('setting', { userid, icon, ...setting }, tell)
+  if (reply) localStorage.removeItem(SENT)
+  if (reply?.success) storeSetting(reply, setting)
   return reply
 }
 
-/** For whoever has left the profile before it was known which number holds. Only members of a project can tell. */
-export async function settleNumber(): Promise<void> {
+/**
+ * The server knows people by their number in most requests, and refuses all entries of whoever goes on with the old one. So
+ * a change that got no reply is sent again from the next page, which does no harm if it holds already.
+ */
+export async function repeatSetting(): Promise<void> {
   const sent = localStorage.getItem(SENT)
-  if (!sent || !myMessage.projectNo) return
-  const { setting, time }: { setting: Setting; time: number } = JSON.parse(sent)
-  const finding = await findOut({ time }, lookFor(setting.mobile))
-  // Another page may have been quicker.
-  if (localStorage.getItem(SENT) !== sent) return
-  localStorage.removeItem(SENT)
-  if (finding !== 'stored') return showToast(newsOf('手机号码', finding), { long: true })
-  storeSetting({ success: true }, setting)
-  await showAlert('修改成功')
+  if (!sent) return
+  const reply = await sendSetting(JSON.parse(sent), () => {})
+  if (!reply?.success) return
+  await showAlert('个人信息修改成功')
   reloadPage()
-}
-
-/** The members of a project show the numbers that hold, and no two people have the same. */
-function lookFor(mobile: string): Look {
-  const { projectNo: projectno, id: userid } = myMessage
-  return () =>
-    lookInReply(
-      (tell) => fGetData('getPhoneListByProjectNo', { projectno, userid }, tell),
-      ({ listVUserRole }) => {
-        const numbers = listVUserRole.map((member) => member.mobile)
-        return numbers.includes(mobile) && !numbers.includes(ownNumber() ?? '')
-      },
-    )
 }

@@ -87,6 +87,13 @@ export function enterProject(project: Project, role: ProjectRole | undefined): v
   localStorage.removeItem('projectName')
 }
 
+/** The user's role in their project has become another one. */
+export function storeRole(role: ProjectRole): void {
+  localStorage.setItem('myMessage', JSON.stringify(role))
+  stored.myMessage = role
+  Object.assign(myMessage, sessionOf(stored))
+}
+
 export function storeProjectName(name: string): void {
   localStorage.setItem('projectName', name)
 }

@@ -39,7 +39,7 @@ async function ask(operation: string, fields: Record<string, string>): Promise<{
   const query = new URLSearchParams({ ...fields, ...credentials })
   let answer: { msg?: string; error?: string }
   try {
-    answer = JSON.parse((await runtime.get(`${sms.server}/sms/${operation}?${query}`, TIME_OUT, true)).text)
+    answer = JSON.parse((await runtime.get(`${sms.server}/sms/${operation}?${query}`, TIME_OUT)).text)
   } catch {
     throw new NoReply('网络连接失败')
   }

@@ -16,6 +16,11 @@ export interface Source {
   pageSize?: number
 }
 
+/** One whose records come in pages. */
+export interface PagedSource extends Source {
+  pageSize: number
+}
+
 /** A line of a card. The strong one is what people look for. */
 export type Line = [label: string, text: string | number | undefined, reads?: 'strong' | 'amount']
 
@@ -42,6 +47,8 @@ export interface DetailField<Row> {
   as?: string
   /** A phone's keyboard for plain amounts may have no minus. */
   input?: 'area' | 'amount' | 'signedAmount' | 'moment'
+  /** Whoever types only digits changes the amount, and not whether it came in or went out. */
+  keepsSign?: boolean
   /** Checked when the field was changed. */
   rule?: FieldRule
 }
@@ -107,7 +114,7 @@ export interface AddPage {
 
 /** All that the pages need to know of one kind of record. */
 export interface RecordKind<Row extends { id: Id }> {
-  source: Source
+  source: PagedSource
   list: ListPage<Row>
   detail: DetailPage<Row>
   add: AddPage

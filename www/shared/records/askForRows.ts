@@ -1,10 +1,10 @@
-import { showToast } from '../dialogs/dialogs'
+import { showAlert, showToast } from '../dialogs/dialogs'
+import { quote } from '../dialogs/quote'
 import { myMessage } from '../people/session'
 import type { ReplyOf } from '../requests/actions'
 import { type Fields, fGetData, type TellFailure } from '../requests/fGetData'
 import type { Page, Received } from '../requests/replies'
 import type { Tell } from '../requests/upToDate'
-import { tellDoubled } from '../sending/lostReply'
 import { lookAtRows } from '../sending/sentEntries'
 import type { ListAction, Source } from './RecordKind'
 
@@ -32,8 +32,9 @@ export async function askForPage(
   const part = pageSize && { pageindex: page, pagesize: pageSize }
   const reply = await fGetData(action, { ...query, ...part, ...also, projectno: myMessage.projectNo }, tell)
   const doubled = reply ? lookAtRows(source, reply.dataList.content as unknown as Received[]) : []
+  // Some browsers send a request again when its connection breaks, and the server stores both.
   for (const { fields } of doubled) {
-    tellDoubled(fields.title ?? fields.name)
+    showAlert(`列表中有两条相同的${quote(fields.title ?? fields.name)}，可能因网络中断重复提交，请核实`)
   }
   return reply
 }

@@ -1,108 +1,82 @@
-import { computed, type Ref, ref, shallowRef, watch } from 'vue'
+import { shallowReactive } from 'vue'
 import { showToast } from '../dialogs/dialogs'
+import type { Id } from '../requests/actions'
 import type { Loaded } from '../requests/load'
-import type { Page } from '../requests/replies'
-import { type Ask, keepUpToDate, untilAnswered, whenComingBack } from '../requests/upToDate'
+import { keepUpToDate, whenComingBack } from '../requests/upToDate'
 import { recall, remember } from '../wayBack/pageHistory'
 import { askForRows } from './askForRows'
-import type { Source } from './RecordKind'
+import type { PagedSource } from './RecordKind'
 
-interface Shown<Row> {
-  /** The rows of every page that has arrived. */
-  pages: Row[][]
-  atEnd: boolean
-  /** Once the last page is there, a list still asks for one more: somebody may have added records meanwhile. */
-  finished: boolean
-}
-
-/** Pages that are asked for at the same time when somebody comes back. */
-const AT_ONCE = 4
-
-/** A list's rows, a page at a time. Whoever comes back to the page finds those that it remembers under the `name`. */
-export function loadPages<Row>(
-  source: Source,
-  name?: string,
-): {
-  pages: Readonly<Ref<Row[][]>>
-  /** What stands below the rows. */
-  end: Readonly<Ref<Loaded<Row[]>>>
+/** A list's rows, each once. The state is that of the page that was asked for last. */
+export interface Rows<Row> extends Loaded<Row[]> {
   /** Asks for the next page, unless one is on its way or none is left. */
   more(): void
-  refresh: Ask
-} {
-  const shown = name ? recall<Shown<Row>>(name) : undefined
-  const pages = shallowRef(shown?.pages ?? [])
-  const finished = ref(shown?.finished ?? false)
-  let atEnd = shown?.atEnd ?? false
-  /** Of the page that was asked for last. */
-  const state = ref<Loaded<Row>['state']>('there')
-  watch([pages, finished], () => {
-    if (name) remember(name, { pages: pages.value, atEnd, finished: finished.value })
-  })
+  /** Asks again for all that is on show, at once. */
+  refresh(): void
+}
 
-  const askForMore = untilAnswered(
+interface Shown<Row> {
+  rows?: Row[]
+  /** Those that were asked for. */
+  pages: number
+  /** Those that there are. A list asks for one more, in silence: somebody may have added records meanwhile. */
+  total: number
+}
+
+/** Rows that come a page at a time. Whoever comes back to the page finds those that it remembers under the `name`. */
+export function loadPages<Row extends { id: Id }>(source: PagedSource, name?: string): Rows<Row> {
+  const shown = name ? recall<Shown<Row>>(name) : undefined
+  let { pages, total } = shown ?? { pages: 0, total: 0 }
+  /** Others may have changed what is on show. */
+  let isOld = false
+
+  const ask = keepUpToDate(
     (tell) => {
-      finished.value = atEnd
-      return askForRows<Row>(source, pages.value.length + 1, {}, tell)
+      const wanted = list.state === 'there' ? pages : pages + 1
+      return isOld
+        ? askForRows<Row>({ ...source, pageSize: wanted * source.pageSize }, 1, {}, tell)
+        : askForRows<Row>(source, wanted, {}, tell)
     },
     (answer) => {
       if (answer) {
-        pages.value = [...pages.value, answer.content]
-        atEnd = pages.value.length >= answer.totalPages
+        if (list.state !== 'there') pages += 1
+        total = isOld ? pages + (answer.totalPages > 1 ? 1 : -1) : answer.totalPages
+        // A record that was added meanwhile moves the others on, and the last one of a page comes again with the next.
+        const rows = [...(isOld ? [] : (list.value ?? [])), ...answer.content]
+        list.value = [...new Map(rows.map((row) => [String(row.id), row])).values()]
+        list.state = 'there'
+        isOld = false
+      } else if (list.state === 'loading') {
+        list.state = 'failed'
       }
-      state.value = answer || finished.value ? 'there' : 'failed'
+      return !isOld
     },
   )
 
-  let latest = Promise.resolve()
-  function load(): Promise<void> {
-    if (!atEnd) state.value = 'loading'
-    latest = askForMore(showToast)
-    return latest
-  }
-
-  const refresh = keepUpToDate(
-    async (tell) => {
-      // What is still on its way may have been asked for before something changed.
-      await latest
-      const count = pages.value.length
-      const fresh: Page<Row>[] = []
-      while (fresh.length < count) {
-        const next = Array.from(
-          { length: Math.min(AT_ONCE, count - fresh.length) },
-          (_, i) => fresh.length + i + 1,
-        )
-        for (const answer of await Promise.all(next.map((page) => askForRows<Row>(source, page, {}, tell)))) {
-          if (!answer) return undefined
-          fresh.push(answer)
-        }
+  const list: Rows<Row> = shallowReactive<Rows<Row>>({
+    value: shown?.rows,
+    state: 'there',
+    load() {
+      list.state = 'loading'
+      return ask(showToast)
+    },
+    more() {
+      if (list.state !== 'there' || pages > total) return
+      if (pages < total) {
+        list.load()
+      } else {
+        pages += 1
+        ask()
       }
-      return fresh
     },
-    (fresh) => {
-      if (!fresh) return false
-      if (fresh.some(({ totalPages }) => totalPages > pages.value.length)) atEnd = finished.value = false
-      pages.value = [...fresh.map(({ content }) => content), ...pages.value.slice(fresh.length)]
-      return true
+    refresh() {
+      isOld = list.value !== undefined
+      ask()
     },
-  )
-  if (shown) refresh()
-  whenComingBack(async () => {
-    // The browser has broken off what was on its way.
-    await latest
-    if (state.value !== 'there') load()
   })
-
-  return {
-    pages,
-    end: computed(() => ({
-      value: pages.value.length > 0 ? pages.value.flat() : undefined,
-      state: state.value,
-      load,
-    })),
-    more: () => {
-      if (state.value === 'there' && !finished.value) load()
-    },
-    refresh,
-  }
+  if (list.value) list.refresh()
+  else list.load()
+  whenComingBack(list.refresh)
+  if (name) remember(name, () => ({ rows: list.value, pages, total }))
+  return list
 }

@@ -5,16 +5,19 @@ import { askForRows } from './askForRows'
 import type { Source } from './RecordKind'
 
 /**
- * Address of the page that shows a record. The server finds a record by its place in the list, from 0 on its page;
+ * Address of the page that shows a record. The server finds a record by its page, from 1 on, and its place there, from 0 on;
  * the id after the "#" tells whether it is still there.
  */
 export function recordAddress(
   detailPage: string,
   { query, pageSize }: Source,
-  { page, position, id }: { page: number; position: number; id: Id },
+  /** Among all records, from 0 on. */
+  place: number,
+  id: Id,
 ): string {
-  const part = pageSize ? { pageindex: page } : undefined
-  return `${pageAddress(detailPage, { ...query, ...part, id: position })}#${encodeURIComponent(id)}`
+  const page = pageSize && { pageindex: Math.floor(place / pageSize) + 1 }
+  const position = pageSize ? place % pageSize : place
+  return `${pageAddress(detailPage, { ...query, ...page, id: position })}#${encodeURIComponent(id)}`
 }
 
 /** Finds the record that the page's address names, also when newer ones have moved it on. */

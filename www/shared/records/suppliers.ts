@@ -1,7 +1,7 @@
 import type { FieldRule } from '../forms/fieldRules'
 import { myMessage } from '../people/session'
 import type { Commitment, Id, Supplier } from '../requests/actions'
-import type { Cards, DetailPage, Form, ListPage, Source } from './RecordKind'
+import type { Cards, DetailPage, Form, ListPage, PagedSource, Source } from './RecordKind'
 
 const { projectNo: projectno, id: userid } = myMessage
 
@@ -10,7 +10,7 @@ const SUBMIT = '提\u00a0\u00a0\u00a0\u00a0交'
 
 const refusedAdd = () => '添加失败'
 
-export const suppliers: { source: Source; list: ListPage<Supplier> } = {
+export const suppliers: { source: PagedSource; list: ListPage<Supplier> } = {
   source: { action: 'getSupplierListByProjectNo', pageSize: 7 },
   list: {
     firstTitle: '项目：供应商列表',

@@ -222,6 +222,11 @@ export function onlyReads(action: ActionName): boolean {
   return action.startsWith('get') || action === 'checkUpdate' || action === 'login'
 }
 
+/** What is new would stand there twice if it was carried out twice. All other changes may be sent again. */
+export function addsEntry(action: ActionName): boolean {
+  return action.startsWith('add')
+}
+
 /** The server tells a project and the user's role in it at the same place of two lists. */
 function withRoles(projects: unknown, roles: unknown): { project: Project; role?: ProjectRole }[] {
   const all = Array.isArray(projects) ? projects : []

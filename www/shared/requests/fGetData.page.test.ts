@@ -30,6 +30,13 @@ test('a change has more time than a question, and the page says that it is under
   expect(toast()).toBeUndefined()
 })
 
+test('an error of the kind that blames the request is a refusal, as the server has carried out nothing', async () => {
+  const get = vi.spyOn(runtime, 'get').mockResolvedValue({ status: 400, text: '' })
+  expect(await fGetData('addTask')).toMatchObject({ success: false, message: '服务器错误（400）' })
+  get.mockResolvedValue({ status: 502, text: '' })
+  expect(await fGetData('addTask', {}, () => {})).toBeNull()
+})
+
 test('a question without an answer is soon asked a second time, and the earlier answer counts', async () => {
   const never = new Promise<never>(() => {})
   const get = vi.spyOn(runtime, 'get').mockReturnValueOnce(never)

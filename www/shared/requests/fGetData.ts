@@ -2,10 +2,10 @@ import { showToast } from '../dialogs/dialogs'
 import type { HttpReply } from '../runtime/phone'
 import { runtime } from '../runtime/runtime'
 import { serverUlr } from '../settings'
-import { type ActionName, actions, onlyReads, type ReplyOf, readReply } from './actions'
+import { type ActionName, actions, addsEntry, onlyReads, type ReplyOf, readReply } from './actions'
 import { askPatiently } from './askPatiently'
 import { noteChange } from './changes'
-import { saySending, sayWaiting } from './saySending'
+import { sayWaiting } from './sayWaiting'
 
 /**
  * Milliseconds that the reply to a change may take, its body included. Nobody can tell whether one that has taken too long
@@ -38,7 +38,11 @@ export async function fGetData<Name extends ActionName>(
     }
     const { status, text } = answer
     const reply = readReply(action, text)
-    if (status < 200 || status > 299) say(`服务器错误（${status}）`, true)
+    const failure = `服务器错误（${status}）`
+    // The server has carried out nothing.
+    const isRefused = status >= 400 && status < 500 && !onlyReads(action)
+    if (isRefused) return { success: false, message: failure } as ReplyOf<Name>
+    if (status < 200 || status > 299) say(failure, true)
     else if (reply) return reply
     else say('数据格式错误', true)
   } catch (failure) {
@@ -50,7 +54,10 @@ export async function fGetData<Name extends ActionName>(
 
 /** Answers nothing when the page was left before a question was answered. */
 function send(action: ActionName, address: string, saySo: boolean): Promise<HttpReply | undefined> {
-  if (!onlyReads(action)) return saySending(noteChange(runtime.get(address, TIME_OUT, true)))
+  if (!onlyReads(action)) {
+    const reply = noteChange(runtime.get(address, TIME_OUT, addsEntry(action)))
+    return sayWaiting(reply, '正在提交...', true)
+  }
   const answer = askPatiently(address)
   return saySo ? sayWaiting(answer, '正在加载...') : answer
 }

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { showToast } from '../dialogs/dialogs'
-import { type Ask, keepUpToDate, type Question } from './upToDate'
+import { type Ask, keepUpToDate, type Question, whenComingBack } from './upToDate'
 
 /** Something that a page shows as a server has sent it. */
 export interface Loaded<Value> {
@@ -26,5 +26,6 @@ export function load<Value>(ask: Question<Value>): Loaded<Value> {
     },
   })
   loaded.load()
+  whenComingBack(again)
   return loaded
 }

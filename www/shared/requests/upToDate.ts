@@ -10,6 +10,10 @@ export type Ask = (tell?: Tell) => Promise<void>
 /** Milliseconds that somebody looks at another app before others may have changed what is on show. */
 const GLANCE = 3000
 
+/** Milliseconds until a question without a reply is asked again: each time twice as long, up to a minute. */
+const SOON = 3000
+const LATE = 60_000
+
 /** What the page shows although it couldn't be asked for again: others may have changed it. */
 export const outdated = shallowReactive(new Set<Ask>())
 
@@ -17,35 +21,22 @@ export const outdated = shallowReactive(new Set<Ask>())
 export type Question<Answer> = (tell: Tell) => Promise<Answer | undefined>
 
 /**
- * For whatever a page shows of a server's. Asks for it again when somebody comes back to the page, and `outdated` names it
- * while that fails. `take` gets each answer, and answers whether what is on show now holds.
+ * For whatever a page shows of a server's. `take` gets the answer to the newest question alone, and only if the page has changed
+ * nothing on the server since it was asked: what was asked for before a change would undo it. It answers whether what is on
+ * show now holds, and `outdated` names the question until it does. One without a reply is asked again by itself.
  */
 export function keepUpToDate<Answer>(
   ask: Question<Answer>,
   take: (answer: Answer | undefined) => boolean,
 ): Ask {
-  const again = untilAnswered(ask, (answer) => {
-    if (take(answer)) outdated.delete(again)
-    else outdated.add(again)
-  })
-  whenComingBack(again)
-  onScopeDispose(() => outdated.delete(again))
-  return again
-}
-
-/**
- * A question without a reply is asked again by itself: after a while, and as soon as the line is back. `take` gets the answer
- * to the newest one alone, and only if the page has changed nothing on the server since it was asked: what was asked for
- * before a change would undo it.
- */
-export function untilAnswered<Answer>(
-  ask: Question<Answer>,
-  take: (answer: Answer | undefined) => void,
-): Ask {
   let latest = 0
-  onScopeDispose(() => latest++)
+  onScopeDispose(() => {
+    latest++
+    outdated.delete(again)
+  })
 
-  const run: Ask = async (tell) => {
+  const again: Ask = (tell) => run(SOON, tell)
+  async function run(wait: number, tell?: Tell): Promise<void> {
     const number = ++latest
     while (changes.underWay.size > 0) await Promise.allSettled(changes.underWay)
     const { count } = changes
@@ -56,16 +47,17 @@ export function untilAnswered<Answer>(
     })
     // The page was left: whoever comes back to it asks anyway.
     if (number !== latest || failure === '') return
-    if (answer !== undefined && count !== changes.count) return run(tell)
-    take(answer)
-    if (failure) retry(number)
+    if (answer !== undefined && count !== changes.count) return run(wait, tell)
+    if (take(answer)) outdated.delete(again)
+    else outdated.add(again)
+    if (failure) retry(number, wait)
   }
-  async function retry(number: number): Promise<void> {
-    do await pause()
+  async function retry(number: number, wait: number): Promise<void> {
+    do await pause(wait)
     while (document.hidden)
-    if (number === latest) run()
+    if (number === latest) run(Math.min(2 * wait, LATE))
   }
-  return run
+  return again
 }
 
 /** Calls back when others may have changed something since the user last looked at the page. */

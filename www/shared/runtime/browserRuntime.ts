@@ -53,7 +53,9 @@ export function browserRuntime(): Runtime {
 async function get(url: string, timeout: number, once = false, unwanted?: AbortSignal): Promise<HttpReply> {
   const signal = endAfter(timeout, unwanted)
   const ask = async (from: Window) => {
-    const response = await from.fetch(url, { cache: 'no-store', signal })
+    // Only the page itself can follow a gateway to where it knows the user.
+    const redirect = from === window ? 'follow' : 'manual'
+    const response = await from.fetch(url, { cache: 'no-store', signal, redirect })
     return { status: response.status, text: await response.text() }
   }
   try {

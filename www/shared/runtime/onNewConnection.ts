@@ -1,13 +1,20 @@
+import type { HttpReply } from './phone'
+
 /**
- * For a request that changes something on a server. When a connection breaks that was used before, as on the way from Wi-Fi
- * to the phone's own network, browsers send its request again by themselves, and the server carries it out twice. In
- * Chromium, a frame without credentials has connections of its own: what is asked from there leaves on a new one. Other
- * browsers can't be kept from it.
+ * Answers of a gateway that knows the page by a cookie, 0 when it leads to a login. The frame has no cookie, and nothing has
+ * passed.
  */
-export async function onNewConnection<Reply>(
+const LOCKED = [0, 401, 403]
+
+/**
+ * For a new entry. When a connection breaks that was used before, as on the way from Wi-Fi to the phone's own network,
+ * browsers send its request again by themselves, and the server stores two. In Chromium, a frame without credentials has
+ * connections of its own: what is asked from there leaves on a new one. Other browsers can't be kept from it.
+ */
+export async function onNewConnection(
   url: string,
-  ask: (from: Window) => Promise<Reply>,
-): Promise<Reply> {
+  ask: (from: Window) => Promise<HttpReply>,
+): Promise<HttpReply> {
   if (!('credentialless' in HTMLIFrameElement.prototype)) return ask(window)
   const frame = document.createElement('iframe')
   Object.assign(frame, { credentialless: true, hidden: true, srcdoc: '<p>' })
@@ -18,7 +25,7 @@ export async function onNewConnection<Reply>(
     const inside = frame.contentWindow as Window
     const reply = await ask(inside)
     closeConnection(inside, url)
-    return reply
+    return LOCKED.includes(reply.status) ? await ask(window) : reply
   } finally {
     frame.remove()
   }

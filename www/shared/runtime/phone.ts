@@ -19,8 +19,8 @@ export interface Runtime {
    * Rejects with an error named "TimeoutError" when the reply, its body included, takes longer than `timeout` ms,
    * and with any other error when no reply came. A shell may go round the browser's cross-origin rules here.
    *
-   * `once` stands with whatever changes something on a server: such a request leaves the phone a single time. Browsers and
-   * HTTP libraries send a GET again by themselves when its connection breaks, and the server would carry it out twice.
+   * `once` stands with new entries: such a request leaves the phone a single time. Browsers and HTTP libraries send a GET
+   * again by themselves when its connection breaks, and the server would store two.
    * What is only asked for can become `unwanted`, and ends then.
    */
   get(url: string, timeout: number, once?: boolean, unwanted?: AbortSignal): Promise<HttpReply>

@@ -40,7 +40,7 @@ test.each([
 ])(
   'the entry after one that was stored after all is sent if the user says so (%s)',
   async (button, stored) => {
-    loseEntry({ fate: 'unclear' })
+    loseEntry({ fate: 'missing' })
     rows = [{ ...lost, id: 'first' }]
     const reply = new EntrySender(source, () => true).send('addCapitalTask', next)
     await page.getByRole('button', { name: button, exact: true }).click()
@@ -56,18 +56,9 @@ test.each([true, false])(
     expect(await new EntrySender(source, () => isShown).resume()).toBeNull()
     const news = () => document.querySelector('.van-toast')?.textContent ?? ''
     if (isShown) expect(news()).not.toContain('水泥')
-    else await expect.poll(news).toBe('“水泥”没有提交成功，请重新提交')
+    else await expect.poll(news).toBe('没有查到“水泥”，请重新提交')
   },
 )
-
-test('the entry before is offered again when the next one was written over it and it is not stored', async () => {
-  loseEntry({ fate: 'unclear' })
-  expect(await new EntrySender(source, () => true).send('addCapitalTask', next)).toMatchObject({
-    success: true,
-  })
-  await page.getByRole('button', { name: '重新提交' }).click()
-  await expect.poll(titles).toEqual(['水泥', '钢筋'])
-})
 
 test('what was sent again from another window meanwhile is not sent once more', async () => {
   loseEntry({ fate: 'missing', drafts: undefined })

@@ -5,14 +5,13 @@ import type { ActionName, Reply } from '../requests/actions'
 import { type Fields, fGetData } from '../requests/fGetData'
 import { follow, followInForm, tellNews } from './followEntries'
 import { findEntry } from './lostEntries'
-import { sendChange } from './lostReply'
 import { changeNote, dropNote, type LostEntry, lostEntry, noteEntry, type SentEntry } from './sentEntries'
 
 /** Sends what a form adds to a list, and never twice because a reply was lost. */
 export class EntrySender {
   /**
-   * What became of an entry whose reply is missing: "unknown" while the app finds out, "missing" when it isn't stored and
-   * can be sent again, "unclear" when the list doesn't tell and the user has to decide.
+   * What became of an entry whose reply is missing: "unknown" while the app finds out, "missing" when its list doesn't
+   * show it and it can be sent again.
    */
   readonly fate = ref<LostEntry['fate']>()
   /** Frees the form for the next entry while the app finds out. The user hears of this one wherever they are. */
@@ -35,9 +34,6 @@ export class EntrySender {
       if (isSame) return { success: true }
       const message = '上次填写的内容已经提交成功，可以在列表中修改。现在填写的内容要作为新的一条提交吗？'
       if (!(await showConfirm({ message, no: '取消', yes: '提交' }))) return null
-    } else if (earlier?.fate === 'unclear' && !isSame) {
-      // Whoever took it for stored has written the next one over it.
-      letGo(earlier)
     }
     this.fate.value = undefined
     const entry = noteEntry(action, this.list, fields)
@@ -46,13 +42,12 @@ export class EntrySender {
         showAlert('没有收到回复，内容可能已经提交。请先查看列表，以免重复提交'),
       )
     }
-    let mayHaveLeft = false
-    const reply = await sendChange(action, fields, () => {
-      mayHaveLeft = true
-      return this.isStored(entry, true)
-    })
+    const wasOffline = !navigator.onLine
+    const reply = await fGetData(action, fields)
+    const canHaveLeft = !wasOffline || navigator.onLine
+    if (!reply && canHaveLeft) return (await this.isStored(entry, true)) ? { success: true } : null
     if (reply && reply.success !== false) changeNote(entry, { fate: 'stored' })
-    else if (reply || !mayHaveLeft) dropNote(entry)
+    else dropNote(entry)
     return reply
   }
 

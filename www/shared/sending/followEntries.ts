@@ -1,10 +1,18 @@
 import { onScopeDispose } from 'vue'
 import { showAlert, showConfirm, showToast } from '../dialogs/dialogs'
+import { quote } from '../dialogs/quote'
 import type { Source } from '../records/RecordKind'
 import { fGetData } from '../requests/fGetData'
 import { findEntry } from './lostEntries'
-import { type Finding, newsOf } from './lostReply'
-import { changeNote, dropNote, isSameList, justSent, lostEntries, type SentEntry } from './sentEntries'
+import {
+  changeNote,
+  dropNote,
+  type Finding,
+  isSameList,
+  justSent,
+  lostEntries,
+  type SentEntry,
+} from './sentEntries'
 
 /** Entries that this page tells of: here, or in their form. */
 const followed = new Set<string>()
@@ -48,13 +56,17 @@ export async function follow(entry: SentEntry): Promise<void> {
   if (departures > before) return
   if (finding === 'stored') tellStored(entry)
   else if (entry.drafts) tellNews(entry, finding)
-  else await offerAgain(entry, finding)
+  else await offerAgain(entry)
 }
 
-const nameOf = ({ fields: { title, name } }: SentEntry) => title ?? name
+/** In words for the user, who may be elsewhere by then. */
+function newsOf({ fields: { title, name } }: SentEntry, finding: Finding): string {
+  const entry = quote(title ?? name)
+  return finding === 'stored' ? `${entry}提交成功` : `没有查到${entry}，请重新提交`
+}
 
 export function tellNews(entry: SentEntry, finding: Finding): void {
-  showToast(newsOf(nameOf(entry), finding), { long: true })
+  showToast(newsOf(entry, finding), { long: true })
 }
 
 function tellStored(entry: SentEntry): void {
@@ -63,8 +75,8 @@ function tellStored(entry: SentEntry): void {
 }
 
 /** Only its note still has the text: the form holds the next entry. */
-async function offerAgain(entry: SentEntry, finding: Finding): Promise<void> {
-  const message = newsOf(nameOf(entry), finding)
+async function offerAgain(entry: SentEntry): Promise<void> {
+  const message = newsOf(entry, 'missing')
   const agreed = await showConfirm({ message, no: '不再提交', yes: '重新提交' })
   // Whoever goes back has decided nothing: the next page asks again.
   if (agreed === undefined) return
@@ -74,11 +86,11 @@ async function offerAgain(entry: SentEntry, finding: Finding): Promise<void> {
   }
   const again = { ...entry, ...justSent(entry.list) }
   changeNote(entry, again)
-  const reply = await fGetData(entry.action, entry.fields, (failure) => showToast(failure))
+  const reply = await fGetData(entry.action, entry.fields)
   if (!reply) return follow(again)
   if (reply.success === false) {
     await showAlert(reply.message)
-    return offerAgain(again, 'missing')
+    return offerAgain(again)
   }
   changeNote(entry, { fate: 'stored' })
   tellStored(entry)

@@ -2,8 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { capital } from '../records/kinds'
 import { runtime } from '../runtime/runtime'
 import { findEntry } from './lostEntries'
-import type { Finding } from './lostReply'
-import { changeNote, lookAtRows, noteEntry, type SentEntry } from './sentEntries'
+import { changeNote, type Finding, lookAtRows, noteEntry, type SentEntry } from './sentEntries'
 
 const list = capital.source
 const fields = { title: '水泥', money: '-500', time: '2026-03-09 07:05' }
@@ -87,7 +86,7 @@ test.each<[name: string, before: object[], course: Course, finding: Finding, sec
       [0, undefined],
       [40, 500],
     ],
-    'unclear',
+    'missing',
     100,
   ],
 ])('an entry whose reply is lost %s', async (_, before, course, finding, second) => {

@@ -1,15 +1,24 @@
 import { askForPage } from '../records/askForRows'
-import type { Source } from '../records/RecordKind'
 import { pause } from '../requests/pause'
-import { type Finding, findOut, type Look, lookInReply, provenFrom } from './lostReply'
-import { changeNote, isNoted, type SentEntry } from './sentEntries'
+import { changeNote, type Finding, isNoted, type SentEntry } from './sentEntries'
 
 /** Rows that are asked for at once. */
 const ROWS = 100
 
+/**
+ * Milliseconds from an entry's sending to `provenFrom`: a busy server takes its time. And what got stuck on a dead line can
+ * still arrive when the line is back. Phones try again after pauses that double, so that takes at most as long again as the
+ * line was dead.
+ */
+const SOONEST = 10_000
+const LATEST = 120_000
+
+/** Milliseconds that the server may answer without showing the list: one that begins anew is back by then. */
+const PATIENCE = 60_000
+
 const searches = new Map<string, Promise<Finding>>()
 
-/** Looks for an entry in its list, until it is certain what became of it, or that the list won't tell. */
+/** Looks for an entry in its list, until it is certain what became of it. */
 export function findEntry(entry: SentEntry): Promise<Finding> {
   const search = searches.get(entry.id) ?? searchFor(entry).finally(() => searches.delete(entry.id))
   searches.set(entry.id, search)
@@ -17,52 +26,50 @@ export function findEntry(entry: SentEntry): Promise<Finding> {
 }
 
 async function searchFor(entry: SentEntry): Promise<Finding> {
-  const look = lookInList(entry)
-  const finding = await findOut(entry, () => {
-    const { provenFrom, unclearFrom } = entry
-    // For the next page, in case that the user leaves this one.
-    changeNote(entry, { provenFrom, unclearFrom })
-    return look()
-  })
-  if (finding !== 'stored') changeNote(entry, { fate: finding })
-  return finding
-}
-
-/** Reads the list on from where the line broke: on a bad one, a long list would never end otherwise. */
-function lookInList(entry: SentEntry): Look {
-  /** Later pages were read late enough to prove that they lack it. */
-  let lastOpen = Number.POSITIVE_INFINITY
-  return async () => {
-    let page = 1
-    let early = 0
-    for (;;) {
-      const asked = Date.now()
-      const { finding, isLast } = await lookAtPage(entry.list, page)
-      // Whoever hears of its row drops the note.
-      if (!isNoted(entry)) return 'stored'
-      if (finding === 'unclear' || (!finding && page === 1)) return finding
-      if (!finding) {
-        await pause()
+  const list = { ...entry.list, pageSize: entry.list.pageSize && ROWS }
+  let page = 1
+  /** The last page that was read too early to prove anything, and the last one that has to be read. */
+  let early = 0
+  let last = Number.POSITIVE_INFINITY
+  // One that was looked for in vain before needs no more patience.
+  let refusedFrom = entry.fate === 'missing' ? 0 : Number.POSITIVE_INFINITY
+  for (;;) {
+    const asked = Date.now()
+    let hasAnswered = false
+    const reply = await askForPage(list, page, {}, (_, byServer) => {
+      hasAnswered = byServer
+    })
+    // Whoever hears of its row drops the note.
+    if (!isNoted(entry)) return 'stored'
+    // On a bad line, a long list is read on where it broke off: it would never end otherwise.
+    if (reply && reply.success !== false) {
+      if (asked < provenFrom(entry)) early = page
+      if (page < Math.min(reply.dataList.totalPages, last)) {
+        page += 1
         continue
       }
-      if (asked < provenFrom(entry)) early = page
-      if (isLast || page >= lastOpen) break
-      page += 1
+      if (early === 0) break
+      // Rows that came meanwhile may have moved it to the next page.
+      last = early + 1
+      early = 0
+      page = 1
+    } else if (reply || hasAnswered) {
+      refusedFrom = Math.min(refusedFrom, asked)
+      if (asked >= refusedFrom + PATIENCE) break
     }
-    // Rows that came meanwhile may have moved it to the next page.
-    lastOpen = early + 1
-    return 'missing'
+    await pause()
   }
+  changeNote(entry, { fate: 'missing' })
+  return 'missing'
 }
 
-async function lookAtPage(list: Source, page: number) {
-  let isLast = false
-  const finding = await lookInReply(
-    (tell) => askForPage({ ...list, pageSize: list.pageSize && ROWS }, page, {}, tell),
-    ({ dataList }) => {
-      isLast = page >= dataList.totalPages
-      return false
-    },
-  )
-  return { finding, isLast }
+/** For whoever has an answer of the server. */
+function provenFrom(entry: SentEntry): number {
+  if (entry.provenFrom === undefined) {
+    const silence = Date.now() - entry.time
+    entry.provenFrom = entry.time + Math.min(Math.max(2 * silence, SOONEST), LATEST)
+    // For the next page, in case that the user leaves this one.
+    changeNote(entry, { provenFrom: entry.provenFrom })
+  }
+  return entry.provenFrom
 }

@@ -6,14 +6,20 @@ import { randomHex } from '../runtime/deviceId'
 import { drafts, forgetDrafts, isOver } from '../wayBack/keepDraft'
 import { owner } from '../wayBack/pageHistory'
 import { isSameEntry } from './isSameEntry'
-import type { Finding, Sent } from './lostReply'
+
+/** What became of an entry whose reply is missing. */
+export type Finding = 'stored' | 'missing'
 
 /**
  * A new entry of any kind, noted before it leaves the phone. The server takes no key by which it would know an entry
  * again: when its reply is lost, only the list in which it will stand can tell what became of it.
  */
-export interface SentEntry extends Sent {
+export interface SentEntry {
   id: string
+  /** Milliseconds since 1970, as below. */
+  time: number
+  /** When the list is read then, or later, and doesn't have it, it never will. */
+  provenFrom?: number
   /** The drafts of its form's page, which go when it turns out to be stored. Nothing once the form holds the next entry. */
   drafts?: string
   action: ActionName
@@ -21,7 +27,7 @@ export interface SentEntry extends Sent {
   fields: Fields
   /** Ids of rows that stood in the list before, however like the entry they are. */
   before: string[]
-  /** "stored" when the server has said so, and otherwise what its list tells. */
+  /** "stored" when the server has said so, "missing" when its list doesn't show it, "unknown" while the app finds out. */
   fate: 'unknown' | Finding
 }
 
@@ -66,7 +72,6 @@ export function justSent(list: Source) {
     before: readSeen(list),
     time: Date.now(),
     provenFrom: undefined,
-    unclearFrom: undefined,
     fate: 'unknown',
   } as const
 }

@@ -2,33 +2,19 @@ import type { ObjectDirective } from 'vue'
 import { holdReading } from './holdReading'
 import { recall, remember } from './pageHistory'
 
-/** Milliseconds without a movement after which something has been scrolled to where it is. */
-const REST = 100
-
 /**
  * `v-keep-place="'name'"`: when somebody comes back to the page, the element is scrolled to where it was. Until then, what
  * comes or goes above leaves it there, too.
  */
 export const vKeepPlace: ObjectDirective<HTMLElement, string> = {
   mounted(scroller, { value: name }) {
-    let timer = 0
-    const keep = () => {
-      clearTimeout(timer)
-      if (wanted === undefined) remember(name, scroller.scrollTop)
-    }
-    scroller.addEventListener('scroll', () => {
-      clearTimeout(timer)
-      timer = window.setTimeout(keep, REST)
-    })
-    // A tap can leave the page before that.
-    scroller.addEventListener('click', keep, { capture: true })
-
     // What stands there may still be on its way from the server.
     let wanted = recall<number>(name)
     const growth = new MutationObserver(goThere)
     growth.observe(scroller, { childList: true, subtree: true })
     scroller.addEventListener('pointerdown', stay, { passive: true })
     goThere()
+    remember(name, () => wanted ?? scroller.scrollTop)
     holdReading(scroller)
 
     function goThere(): void {

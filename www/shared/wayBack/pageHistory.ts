@@ -31,18 +31,24 @@ const BEHIND = 'behind'
 export const behind =
   (entry().owner ? entry().behind : history.length > 1 && sessionStorage.getItem(BEHIND)) || undefined
 
-addEventListener('pagehide', () => sessionStorage.setItem(BEHIND, successor ? (behind ?? '') : location.href))
-// Tabs that are opened from here begin with a copy of what is stored.
-addEventListener('pageshow', () => sessionStorage.removeItem(BEHIND))
+let isLeft = false
+addEventListener('pagehide', () => {
+  isLeft = true
+  sessionStorage.setItem(BEHIND, successor ? (behind ?? '') : location.href)
+})
+addEventListener('pageshow', () => {
+  isLeft = false
+  // Tabs that are opened from here begin with a copy of what is stored.
+  sessionStorage.removeItem(BEHIND)
+})
 
 let covers = entry().covers ?? 0
-let shown = own.shown ?? {}
 /** The page that takes the place of this one. */
 let successor = ''
 
 if (entry().owner !== owner) write('replaceState')
 
-function write(way: 'pushState' | 'replaceState', address?: string): void {
+function write(way: 'pushState' | 'replaceState', address?: string, shown?: Entry['shown']): void {
   const state: Entry = { covers, owner, behind, shown }
   try {
     history[way](state, '', address)
@@ -53,14 +59,26 @@ function write(way: 'pushState' | 'replaceState', address?: string): void {
 
 /** What the page remembered under this name when this entry showed it last. */
 export function recall<Value>(name: string): Value | undefined {
-  return shown[name] as Value | undefined
+  return own.shown?.[name] as Value | undefined
 }
 
-/** Keeps plain data for the time when somebody comes back to the page. */
-export function remember(name: string, value: unknown): void {
-  shown = { ...shown, [name]: value }
-  write('replaceState')
+const remembered = new Map<string, () => unknown>()
+
+/** Keeps the plain data that `read` answers for the time when somebody comes back to the page. */
+export function remember(name: string, read: () => unknown): void {
+  remembered.set(name, read)
 }
+
+/**
+ * Browsers copy all of it, and a long list takes them a while: so only when a tap may leave the page, or the phone may throw it
+ * away. A page that is being left is hidden, too, and its entry may no longer be the current one.
+ */
+export function keepShown(): void {
+  const shown = Object.fromEntries([...remembered].map(([name, read]) => [name, read()]))
+  write('replaceState', undefined, { ...own.shown, ...shown })
+}
+addEventListener('click', keepShown, { capture: true })
+document.addEventListener('visibilitychange', () => document.hidden && !isLeft && keepShown())
 
 /** Gives the page another address, without leaving it. */
 export function changeAddress(address: string): void {
@@ -81,8 +99,6 @@ export function onCoverGone(run: () => void): void {
     if (successor) return location.replace(successor)
     const before = covers
     covers = entry().covers ?? 0
-    // This entry still has what the page showed before it was covered.
-    write('replaceState')
     if (covers < before) run()
   })
 }
