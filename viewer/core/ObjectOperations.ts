@@ -2,14 +2,14 @@ import type { ExtensionEngine } from '../engine/ExtensionEngine'
 import type { Viewer3DImpl } from '../engine/Viewer3DImpl'
 import type { Success } from '../foundation/ModelData'
 import { runtime } from '../foundation/runtime'
-import type { Vector4 } from '../foundation/three'
+import type { Vector4, Vector4Like } from '../foundation/three'
 import type { SelectionMode } from '../scene/flags'
 import type { RenderModel } from '../scene/RenderModel'
 import type { LayerTreeNode } from '../shared/drawing'
 import { ErrorCodes } from '../shared/errorCodes'
 import { LAYER_VISIBILITY_CHANGED_EVENT } from '../shared/eventNames'
 import type { AttributeMap, ObjectProperties } from '../shared/properties'
-import { type HostPlane, numberFrom, planesFrom } from './hostValues'
+import { numberFrom, planesFrom } from './hostValues'
 import { idsIn, type ObjectIds } from './idsIn'
 import { type LayerStateRecord, layersIn, layersOfState, listLayerStates } from './layers'
 import { refuseDrawing, refuseModel } from './refuseDrawing'
@@ -199,7 +199,7 @@ export abstract class ObjectOperations extends SettingOperations {
   }
 
   /** World space; what lies on the positive side of a plane is cut away. */
-  setCutPlanes(given?: readonly HostPlane[] | null): void {
+  setCutPlanes(given?: readonly Vector4Like[] | null): void {
     if (refuseDrawing(this, 'setCutPlanes')) return
     const planes = planesFrom('setCutPlanes', given)
     if (!planes) return

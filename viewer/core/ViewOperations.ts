@@ -8,7 +8,7 @@ import type { CanvasPoint } from '../shared/screenSpaces'
 import { ORBIT } from '../tools/orbit/modes'
 import type { StateFilter } from './applyStateFilter'
 import { fitObjects } from './fitObjects'
-import { numberFrom, numbersFrom, recordFrom } from './hostValues'
+import { numberFrom, numbersFrom } from './hostValues'
 import { idsIn, type ObjectIds } from './idsIn'
 import { layerStateOfView } from './layers'
 import type { NavigationTools } from './NavigationTools'
@@ -64,7 +64,7 @@ export abstract class ViewOperations extends ObjectOperations {
    */
   setViewFromViewBox(box: number[], name?: string): void {
     const { drawing: model } = this.impl
-    if (!model || refuseModel(this, 'setViewFromViewBox', 'is not applicable to 3D')) return
+    if (refuseModel(this, 'setViewFromViewBox', 'is not applicable to 3D') || !model) return
     if (name) this.activateLayerState(layerStateOfView(model, name))
     this.impl.setViewFromViewBox(model, box, name)
   }
@@ -149,10 +149,8 @@ export abstract class ViewOperations extends ObjectOperations {
     return this.viewerState.getState(filter)
   }
 
-  /** Pages also keep the record as a text. */
-  restoreState(given: ViewerStateRecord | string, filter?: StateFilter, immediate?: boolean): boolean {
-    const state = recordFrom('restoreState', given)
-    const isRestored = state !== undefined && this.viewerState.restoreState(state, filter, immediate)
+  restoreState(state: ViewerStateRecord, filter?: StateFilter, immediate?: boolean): boolean {
+    const isRestored = this.viewerState.restoreState(state, filter, immediate)
     if (isRestored) this.fireEvent({ type: VIEWER_STATE_RESTORED_EVENT, value: true })
     return isRestored
   }

@@ -61,6 +61,10 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
   expect(viewer.clientToWorld(200, 310)?.dbId).not.toBe(roof)
   viewer.isolate(roof)
   expect([viewer.getIsolatedNodes(), viewer.getHiddenNodes()]).toEqual([[roof], []])
+  // What is hidden can still be selected, to show it again.
+  viewer.select(idOf('墙'))
+  await settled(viewer)
+  expect(viewer.getSelection()).toEqual([idOf('墙')])
   viewer.showAll()
   expect(viewer.areAllVisible()).toBe(true)
 

@@ -28,7 +28,7 @@ import { ToolController } from '../tools/ToolController'
 import { ViewingUtilities } from '../tools/ViewingUtilities'
 import { initSettings } from './applySettings'
 import { ErrorHandler } from './ErrorHandler'
-import { colorFrom, type HostColor, numbersFrom } from './hostValues'
+import { type ColorRecord, colorFrom, numbersFrom } from './hostValues'
 import { type ModelLoadOptions, ModelOpener } from './ModelOpener'
 import { NavigationTools } from './NavigationTools'
 import { Preferences } from './Preferences'
@@ -363,12 +363,12 @@ export class Viewer3D extends ViewOperations {
     if (channels) this.impl.setClearColors(...(channels as Parameters<Viewer3DImpl['setClearColors']>))
   }
 
-  setSelectionColor(given: HostColor): void {
+  setSelectionColor(given: ColorRecord): void {
     const color = colorFrom('setSelectionColor', given)
     if (color) this.impl.setSelectionColor(color)
   }
 
-  setGroundShadowColor(given: HostColor): void {
+  setGroundShadowColor(given: ColorRecord): void {
     if (refuseDrawing(this, 'setGroundShadowColor')) return
     const color = colorFrom('setGroundShadowColor', given)
     if (color) this.impl.setGroundShadowColor(color)
@@ -378,7 +378,7 @@ export class Viewer3D extends ViewOperations {
     if (!refuseDrawing(this, 'setGroundShadowAlpha')) this.impl.setGroundShadowAlpha(alpha)
   }
 
-  setGroundReflectionColor(given: HostColor): void {
+  setGroundReflectionColor(given: ColorRecord): void {
     if (refuseDrawing(this, 'setGroundReflectionColor')) return
     const color = colorFrom('setGroundReflectionColor', given)
     if (color) this.impl.setGroundReflectionColor(color)

@@ -1,22 +1,16 @@
 import { expect, test, vi } from 'vitest'
-import { colorFrom, numberFrom, planesFrom, recordFrom, settingFrom } from './hostValues'
+import { colorFrom, numberFrom, planesFrom, settingFrom } from './hostValues'
 
-const hex = (given: unknown) => colorFrom('', given)?.getHexString()
-const planes = (given: unknown) => planesFrom('', given)?.map((plane) => plane.toArray())
+const hex = (given: unknown) => colorFrom('', given as never)?.getHexString()
+const planes = (given: unknown) => planesFrom('', given as never)?.map((plane) => plane.toArray())
 
 test('what pages hand over is understood, or the console tells what was wanted', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const understood: [unknown, unknown][] = [
-    [hex('#f00'), 'ff0000'],
-    [hex('rgb(0 128 0)'), '008000'],
-    [hex(0x0000ff), '0000ff'],
     [hex({ r: 1, g: 0, b: 0 }), 'ff0000'],
-    [planes([[0, 0, 1, -3]]), [[0, 0, 1, -3]]],
-    [planes([0, 0, 1, -3]), [[0, 0, 1, -3]]],
-    [planes([{ x: 0, y: '1', z: 0, w: 2 }]), [[0, 1, 0, 2]]],
+    [planes([{ x: 0, y: 1, z: 0, w: 2 }]), [[0, 1, 0, 2]]],
     [planes(undefined), []],
     [numberFrom('', '0.5'), 0.5],
-    [recordFrom('', '{"viewport":{}}'), { viewport: {} }],
     [settingFrom('', 'false', true), false],
     [settingFrom('', '2', 1), 2],
   ]
@@ -26,7 +20,6 @@ test('what pages hand over is understood, or the console tells what was wanted',
     ...['reddish', '', Number.NaN, null, { r: 1 }, []].map(hex),
     ...[[{ x: 0, y: 0, z: 0, w: 1 }], [[0, 0, 1]], 'x', [null, [0, 0, 1, 0]]].map(planes),
     ...['', 'x', undefined, Number.NaN].map((given) => numberFrom('', given as unknown)),
-    ...['{', '[]', '', 'null'].map((given) => recordFrom('', given)),
   ]
   expect(refused.filter((value) => value !== undefined)).toEqual([])
   expect(warn).toHaveBeenCalledTimes(refused.length)

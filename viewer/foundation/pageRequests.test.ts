@@ -11,10 +11,12 @@ test('our token goes to the viewing service, and to servers that have asked for 
   runtime.token.accessToken = 't'
   const model = 'https://private.test/model.vkt'
   expect(fetchSettings('urn:abc').headers).toEqual(header)
-  expect(fetchSettings(model)).toMatchObject({ headers: {}, token: 't' })
+  expect(fetchSettings(model)).toEqual(expect.objectContaining({ headers: {}, token: 't' }))
   recordAsset([model, header, null])
   expect(fetchSettings(model).headers).toEqual(header)
-  expect(fetchSettings('https://other.test/0.pf', model)).toMatchObject({ headers: {}, token: null })
+  expect(fetchSettings('https://other.test/0.pf', model)).toEqual(
+    expect.objectContaining({ headers: {}, token: null }),
+  )
   runtime.token.accessToken = null
 })
 
@@ -28,6 +30,6 @@ test('a worker gets our headers for the model and its services, not for a server
     expect(fetchSettings(url, model)).toMatchObject({ url, ...own })
   }
   for (const url of ['https://other.test/0.pf', 'https://other.test/urn:abc']) {
-    expect(fetchSettings(url, model)).toMatchObject({ url, headers: {}, auth: false })
+    expect(fetchSettings(url, model)).toEqual(expect.objectContaining({ url, headers: {}, auth: false }))
   }
 })

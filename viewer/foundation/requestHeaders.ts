@@ -22,11 +22,20 @@ export function tokenServers(): string[] {
   return [runtime.VIEWING_URL, runtime.VLT_URL, ...askers]
 }
 
+/** A page may have put a login of its own there. */
+const hasOurToken = () => runtime.HTTP_REQUEST_HEADERS.Authorization === `Bearer ${runtime.token.accessToken}`
+
+/** For a page that goes on without it. */
+export function forgetToken(): void {
+  if (hasOurToken()) delete runtime.HTTP_REQUEST_HEADERS.Authorization
+  runtime.token.accessToken = null
+  askers.clear()
+}
+
 /** What a server that we trust is sent. Our token waits until it asks. */
 export function headersFor(url: string): Record<string, string> {
   const { Authorization, ...others } = runtime.HTTP_REQUEST_HEADERS
-  const isOurToken = Authorization === `Bearer ${runtime.token.accessToken}`
-  const isWaiting = isOurToken && !url.startsWith('urn:') && !liesWith(url, tokenServers())
+  const isWaiting = hasOurToken() && !url.startsWith('urn:') && !liesWith(url, tokenServers())
   return isWaiting ? others : { ...runtime.HTTP_REQUEST_HEADERS }
 }
 

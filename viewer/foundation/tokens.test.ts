@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { EnvironmentConfigurations } from './environments'
+import { fetchSettings } from './pageRequests'
 import { switchToHeaderMode } from './requestHeaders'
 import { runtime } from './runtime'
 import { type AuthOptions, initializeAuth } from './tokens'
@@ -125,6 +126,14 @@ test('after a refused cookie, renewals write the header', async () => {
   await vi.advanceTimersByTimeAsync(40_000)
   expect(runtime.HTTP_REQUEST_HEADERS).toEqual({ Authorization: 'Bearer t2' })
   expect(service).toHaveBeenCalledOnce()
+})
+
+test('a page that goes on without a token sends the last one nowhere', async () => {
+  initializeAuth(started, { accessToken: 't' })
+  switchToHeaderMode('https://private.test/house.vkt')
+  runtime.env = 'Local'
+  initializeAuth(started)
+  expect(fetchSettings('https://open.test/house.vkt')).toHaveProperty('headers', {})
 })
 
 test('a second start ends the renewals of the first, whose page is still called back', async () => {

@@ -2,7 +2,7 @@ import { deadline } from '../shared/deadline'
 import { callPage } from './callPage'
 import { EnvironmentConfigurations, isDeveloperEnvironment } from './environments'
 import { getParameterByName } from './pageAddress'
-import { refreshRequestHeader } from './requestHeaders'
+import { forgetToken, refreshRequestHeader } from './requestHeaders'
 import { runtime, type TokenProvider } from './runtime'
 
 export interface AuthOptions {
@@ -30,7 +30,7 @@ export function initializeAuth(callback: () => void, options: AuthOptions = {}):
   const isWanted = options.shouldInitializeAuth ?? getParameterByName('auth').toLowerCase() !== 'false'
   runtime.auth = isWanted && runtime.env !== 'Local'
   if (!runtime.auth) {
-    runtime.token.accessToken = null
+    forgetToken()
     if (isWanted && (options.accessToken || options.getAccessToken)) {
       console.warn('In the environment "Local" no access token is used.')
     }

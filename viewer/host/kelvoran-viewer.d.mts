@@ -48,8 +48,8 @@ export interface Plane extends Point {
   w: number
 }
 
-/** Channels from 0 to 1, or a colour as style sheets write it. */
-export type Color = { r: number; g: number; b: number } | string
+/** Channels from 0 to 1. */
+export type Color = { r: number; g: number; b: number }
 
 /** What a click does on an object and beside it: "selectOnly", "selectToggle", "deselectAll", "isolate", "showAll", "hide" and others. */
 export interface ClickActions {
@@ -271,7 +271,7 @@ export class Viewer3D {
   explode(scale: number): void
   getExplodeScale(): number
   /** Without planes the model is whole again. */
-  setCutPlanes(planes?: readonly (Plane | readonly number[])[] | null): void
+  setCutPlanes(planes?: readonly Plane[] | null): void
   getCutPlanes(): Plane[]
 
   /** Of a drawing. Without layers, all of them; `isolate` shows these alone. */
@@ -314,10 +314,10 @@ export class Viewer3D {
   getScreenShotBuffer(width?: number, height?: number, callback?: (url: string) => void): string | undefined
   getState(filter?: StateFilter): ViewerStateRecord
   /**
-   * From the record, or its JSON. `immediate` puts the camera there without a flight. False when there is no model, or
+   * `immediate` puts the camera there without a flight. False when there is no model, or
    * while the camera is on its way to another view: then ask again.
    */
-  restoreState(state: ViewerStateRecord | string, filter?: StateFilter, immediate?: boolean): boolean
+  restoreState(state: ViewerStateRecord, filter?: StateFilter, immediate?: boolean): boolean
   /** Changes the entries of the context menu each time before it opens. */
   registerContextMenuCallback(
     id: string,

@@ -266,9 +266,9 @@ test('a drawing never becomes a speck, nor larger than its numbers tell, and sta
     }
     expect(height()).toBeCloseTo(limit, 6)
     expect(navigation.getWorldPoint(0.9, 0.2).distanceTo(pointer)).toBeLessThan(1e-3 * limit)
-    // Whatever a program asks for.
+    // A program may go farther away, but not nearer.
     navigation.setPosition(navigation.getEyeVector().multiplyScalar(-factor).add(navigation.getTarget()))
-    expect(height()).toBeCloseTo(limit, 6)
+    expect(height()).toBeCloseTo(limit * Math.max(factor, 1), 6)
   }
 })
 

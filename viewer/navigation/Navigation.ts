@@ -176,7 +176,9 @@ export class Navigation extends CameraAccess {
     if (!this.getIs2D()) return distance
     const away = this.view.position.distanceTo(point)
     const height = this.getEyeVector().length()
-    const growth = this.#limit((height * Math.max(away + distance, 0)) / away) / height
+    const wanted = (height * Math.max(away + distance, 0)) / away
+    // A page may have put the camera beyond the end.
+    const growth = Math.max(Math.min(wanted, height), this.#limit(wanted)) / height
     return Number.isFinite(growth) ? (growth - 1) * away : distance
   }
 
@@ -273,11 +275,11 @@ export class Navigation extends CameraAccess {
     camera.dirty = false
   }
 
-  /** Of a drawing's view, wherever somebody has put it. */
+  /** Of a drawing's view that is too near for its numbers, whoever has asked for it. */
   #keepHeight({ position, target }: UnifiedCamera): void {
     const height = position.distanceTo(target)
     const kept = this.#limit(height)
-    if (height > 0 && kept !== height) position.lerp(target, 1 - kept / height)
+    if (height > 0 && kept > height) position.lerp(target, 1 - kept / height)
   }
 
   #lens(): Lens {

@@ -7,7 +7,6 @@ import {
   ISOLATE_EVENT,
   OBJECT_TREE_CREATED_EVENT,
   SELECTION_CHANGED_EVENT,
-  VISIBILITY_CHANGE_EVENT,
 } from '../shared/eventNames'
 import type { SelectionMode } from './flags'
 import { mainModel } from './mainModel'
@@ -16,8 +15,8 @@ import type { SceneHost } from './SceneHost'
 import { Selector } from './Selector'
 import type { SelectionRecord } from './sceneEvents'
 
-/** Whoever hides something finds it deselected at once, and what an animation hides is so with the next frame. */
-const HIDING = [ISOLATE_EVENT, HIDE_EVENT, VISIBILITY_CHANGE_EVENT]
+/** Whoever hides something finds it deselected at once. What is hidden already may be selected, to show it again. */
+const HIDING = [ISOLATE_EVENT, HIDE_EVENT]
 
 /** The viewer's one front for selection. Calls that name no model go to the main one. */
 export class MultiModelSelector {

@@ -1,6 +1,7 @@
 import { element, showKey } from '../../foundation/dom'
 import type { EventDispatcher, EventListener } from '../../foundation/EventDispatcher'
 import { dragPanel, type PanelDrag } from './dragPanel'
+import { tellWhole } from './wholeText'
 import '../theme.css'
 import './dockingPanel.css'
 
@@ -242,6 +243,7 @@ export class DockingPanel {
       if (!this.movedSinceLastClick) this.onTitleClick(event)
       this.movedSinceLastClick = false
     })
+    this.addEventListener(bar, 'mouseenter', () => tellWhole(bar))
     this.addEventListener(bar, 'dblclick', (event) => this.onTitleDoubleClick(event))
     return bar
   }
