@@ -1,9 +1,9 @@
 import { Vector4 } from '../foundation/three'
 import { fitClipPlanes, pixelsPerUnit } from './clipPlanes'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+import type { FrameHost } from './frame/FrameHost'
 
 /** Fits the camera's depth to what is shown, and the lines to the scale at which they are seen. */
-export function fitCamera(engine: Viewer3DImpl): void {
+export function fitCamera(engine: FrameHost): void {
   const { camera } = engine
   engine.setWorldUp(camera.worldup)
   if (!engine.model) return

@@ -178,3 +178,46 @@ test('a small picture is taken while parts move, and doesn’t wait for their sh
   looks.pop()?.()
   expect(take).toHaveBeenCalledOnce()
 })
+
+test('a GPU that keeps the pictures waiting gets smaller ones, and a view that rests tells nothing of it', () => {
+  const { engine } = engineWithModel()
+  const { loop } = engine
+  const { triangles } = loop.budget
+  const draw = (start: number, interval: number, rests: boolean) => {
+    for (let i = 0; i < 10; i++) {
+      engine.redraw()
+      loop.tick(start + i * interval)
+      if (rests) loop.tick(start + i * interval + 16)
+    }
+    return loop.budget.triangles
+  }
+  expect(draw(1000, 2000, true)).toBe(triangles)
+  expect(draw(30_000, 200, false)).toBeLessThan(triangles)
+})
+
+test('what lies over a model is there while the model grows, unless a page wants it otherwise', () => {
+  const { engine, frame } = engineWithModel()
+  const begin = () => {
+    const rest = limitPictures(engine)
+    engine.syncCamera()
+    const drawn = frame()
+    rest()
+    frame()
+    return drawn
+  }
+  expect(begin()).toContain('renderOverlays')
+  engine.toggleOverlaysWhileMoving(false)
+  expect(begin()).toContain('clearAllOverlays')
+})
+
+test('occlusion stays while the view moves, unless that has to be quick', () => {
+  const { engine, frame } = engineWithModel()
+  const composeFinalFrame = vi.fn()
+  Object.assign(engine.renderer(), { composeFinalFrame })
+  for (const isQuick of [false, true]) {
+    engine.setOptimizeNavigation(isQuick)
+    engine.syncCamera()
+    frame()
+    expect(composeFinalFrame).toHaveBeenLastCalledWith(isQuick)
+  }
+})

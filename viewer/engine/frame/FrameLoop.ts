@@ -1,8 +1,8 @@
 import { callPage } from '../../foundation/callPage'
 import { VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
 import { UPDATE_CAMERA } from '../animation/Animation'
-import type { Viewer3DImpl } from '../Viewer3DImpl'
 import { FrameBudget } from './FrameBudget'
+import type { FrameHost } from './FrameHost'
 import { Picture } from './Picture'
 import { pictureSteps } from './pictureSteps'
 import { Refinement } from './Refinement'
@@ -43,7 +43,7 @@ export class FrameLoop {
   private lastTimeStamp = 0
   private frameAverage = 1000 / 60
 
-  constructor(private readonly engine: Viewer3DImpl) {
+  constructor(private readonly engine: FrameHost) {
     this.rehearsal = new Rehearsal(engine)
     this.picture = new Picture(engine, this.budget, this.rehearsal)
     this.refinement = new Refinement(engine, this.budget)

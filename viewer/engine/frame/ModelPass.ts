@@ -1,6 +1,6 @@
 import { RENDER_FINISHED, RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../../scene/flags'
 import type { RenderBatch } from '../../scene/RenderBatch'
-import type { Viewer3DImpl } from '../Viewer3DImpl'
+import type { FrameHost } from './FrameHost'
 
 /**
  * Draws all models once, in portions: first the highlighted parts, then the others, then the ghosts of hidden ones. A
@@ -9,7 +9,7 @@ import type { Viewer3DImpl } from '../Viewer3DImpl'
 export class ModelPass {
   private phase: number = RENDER_FINISHED
 
-  constructor(private readonly engine: Viewer3DImpl) {}
+  constructor(private readonly engine: FrameHost) {}
 
   get isDone(): boolean {
     return this.phase === RENDER_FINISHED

@@ -1,7 +1,7 @@
 import type { PictureKind } from '../../render/targetPlan'
-import type { Viewer3DImpl } from '../Viewer3DImpl'
 import type { Thing } from './Changes'
 import type { FrameBudget } from './FrameBudget'
+import type { FrameHost } from './FrameHost'
 import { ModelPass } from './ModelPass'
 import { NewObjects } from './NewObjects'
 import type { Rehearsal } from './Rehearsal'
@@ -20,7 +20,7 @@ export class Picture {
   private readonly newAfter = new NewObjects()
 
   constructor(
-    private readonly engine: Viewer3DImpl,
+    private readonly engine: FrameHost,
     private readonly budget: FrameBudget,
     private readonly rehearsal: Rehearsal,
   ) {

@@ -1,6 +1,6 @@
 import type { Fence } from '../../render/gl/Fence'
-import type { Viewer3DImpl } from '../Viewer3DImpl'
 import type { FrameBudget } from './FrameBudget'
+import type { FrameHost } from './FrameHost'
 import { ModelPass } from './ModelPass'
 import type { Outcome, Turn } from './Steps'
 
@@ -26,7 +26,7 @@ export class Refinement {
   private pictureTime = 0
 
   constructor(
-    private readonly engine: Viewer3DImpl,
+    private readonly engine: FrameHost,
     private readonly budget: FrameBudget,
   ) {
     this.pass = new ModelPass(engine)

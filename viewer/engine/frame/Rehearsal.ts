@@ -1,5 +1,5 @@
 import type { ViewerMaterial } from '../../render/ViewerMaterial'
-import type { Viewer3DImpl } from '../Viewer3DImpl'
+import type { FrameHost } from './FrameHost'
 import type { Outcome } from './Steps'
 
 /** Pictures of a building that is there, after which occlusion and the ground don't wait for a rest any longer. */
@@ -15,7 +15,7 @@ export class Rehearsal {
   private busyFrames = 0
   private readonly materials: ViewerMaterial[] = []
 
-  constructor(private readonly engine: Viewer3DImpl) {}
+  constructor(private readonly engine: FrameHost) {}
 
   get hasEffects(): boolean {
     return this.effects === 'ready'

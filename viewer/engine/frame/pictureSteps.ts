@@ -1,6 +1,6 @@
 import { VISIBILITY_CHANGE_EVENT } from '../../shared/eventNames'
 import { fitCamera } from '../fitCamera'
-import type { Viewer3DImpl } from '../Viewer3DImpl'
+import type { FrameHost } from './FrameHost'
 import type { Picture } from './Picture'
 import type { Refinement } from './Refinement'
 import type { Rehearsal } from './Rehearsal'
@@ -14,7 +14,7 @@ const mayGoOn = ({ changed, isHeld }: Turn) => changed.size > 0 || !isHeld
  * the engine tells what that was. The last one goes on with the list in `render/screenSteps.ts`.
  */
 export function pictureSteps(
-  engine: Viewer3DImpl,
+  engine: FrameHost,
   picture: Picture,
   refinement: Refinement,
   rehearsal: Rehearsal,
