@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import { FETCHING } from '../test/fixtures/askWorker'
 import { InstanceTreeAccess } from '../viewer/shared/InstanceTreeAccess'
 import { openPackage } from '../viewer/worker/package/doLoadVkt'
 import { buildObjectTree } from '../viewer/worker/properties/objectTree'
@@ -33,7 +32,8 @@ function print(dbId: number, indent: string): void {
 /** Reads the files with the viewer's own readers. */
 async function readTree(url: string): Promise<InstanceTreeAccess> {
   const side = { post() {}, fetch: async (path: string) => readFileSync(path) }
-  const vkt = await openPackage({ operation: 'LOAD_VKT', url, ...FETCHING }, side)
+  const settings = { headers: {}, auth: false, viewing_url: '', vlt_url: '', queryParams: '' }
+  const vkt = await openPackage({ operation: 'LOAD_VKT', url, ...settings }, side)
   if (!vkt) throw new Error(`${url} could not be read`)
   const files = Object.entries(vkt.propertydb).map(([kind, [path]]) => [
     kind,

@@ -1,8 +1,8 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { removeUnfinished, writeWhole } from '../outside/writeWhole'
-import { writeDrawing } from '../test/fixtures/drawing'
-import { type ModelDescription, writeModel } from '../test/fixtures/model'
+import { writeDrawing } from './modelFiles/drawing'
+import { type ModelDescription, writeModel } from './modelFiles/model'
 import { changedAt, newestIn } from './build/changes'
 import { house } from './buildings/house/house'
 import { office } from './buildings/office/office'
@@ -15,7 +15,7 @@ import { modalStudy } from './workpieces/studies/modalStudy'
 import { staticStudy } from './workpieces/studies/staticStudy'
 
 const FOLDER = 'data/models'
-const SOURCES = ['tools/samples.ts', 'tools/buildings', 'tools/workpieces', 'test/fixtures']
+const SOURCES = ['tools/samples.ts', 'tools/buildings', 'tools/workpieces', 'tools/modelFiles']
 const DRAWING_SOURCES = [...SOURCES, 'tools/drawings']
 const SIMULATION = 'Kelvoran.Vendrix.Simulation'
 

@@ -1,5 +1,5 @@
 import { basename, extname } from 'node:path'
-import { writeZip, zipEntry } from '../../test/fixtures/zip'
+import { writeZip, zipEntry } from '../../tools/modelFiles/zip'
 import { elevation, floorPlan } from './drawings'
 import { PdfPage, writePdf } from './writePdf'
 

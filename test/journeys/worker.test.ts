@@ -5,8 +5,8 @@ import { tower } from '../../tools/buildings/tower/tower'
 import type { MeshData } from '../../viewer/shared/meshData'
 import type { Package } from '../../viewer/shared/modelPackage'
 import type { MeshMessage, WorkerReply, WorkerRequest } from '../../viewer/shared/protocol'
-import { fragmentsOf } from '../fixtures/model'
-import { boxAround } from '../fixtures/transforms'
+import { fragmentsOf } from '../../tools/modelFiles/model'
+import { boxAround } from '../../tools/modelFiles/transforms'
 import { openPhone } from './phone'
 
 interface Reading {

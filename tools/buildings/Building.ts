@@ -1,9 +1,9 @@
-import type { AnimationSet } from '../../test/fixtures/animation'
-import type { SimpleMaterial } from '../../test/fixtures/materials'
-import { isLineSet, type Mesh } from '../../test/fixtures/meshes'
-import type { ModelDescription, ModelObject, Part } from '../../test/fixtures/model'
-import type { Property } from '../../test/fixtures/properties'
-import { findTopology } from '../../test/fixtures/topology'
+import type { AnimationSet } from '../modelFiles/animation'
+import type { SimpleMaterial } from '../modelFiles/materials'
+import { isLineSet, type Mesh } from '../modelFiles/meshes'
+import type { ModelDescription, ModelObject, Part } from '../modelFiles/model'
+import type { Property } from '../modelFiles/properties'
+import { findTopology } from '../modelFiles/topology'
 import {
   aboutZ,
   type Box,
@@ -13,7 +13,7 @@ import {
   type Transform,
   transformBox,
   unite,
-} from '../../test/fixtures/transforms'
+} from '../modelFiles/transforms'
 import type { CameraDefinition } from '../../viewer/shared/modelPackage'
 import { KINDS, type KindName, length, text } from './kinds'
 import { MATERIALS, type MaterialName } from './materials'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findTopology } from '../../test/fixtures/topology'
+import { findTopology } from '../modelFiles/topology'
 import { outline, path, Solid } from './Solid'
 
 const square = outline(0, 0, 4, 0, 4, 4, 0, 4)

@@ -1,6 +1,6 @@
 import { ShapeUtils, Vector2 } from 'three'
-import type { TriangleMesh } from '../../test/fixtures/meshes'
-import type { Point } from '../../test/fixtures/transforms'
+import type { TriangleMesh } from '../modelFiles/meshes'
+import type { Point } from '../modelFiles/transforms'
 
 export type Flat = readonly [number, number]
 /** The plane that an outline is drawn in; it is then drawn out along the third axis. */

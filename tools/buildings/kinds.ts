@@ -1,4 +1,4 @@
-import type { Property } from '../../test/fixtures/properties'
+import type { Property } from '../modelFiles/properties'
 
 /** What elements are, in Chinese and English: category, name and what all of a kind have in common. */
 export interface Kind {

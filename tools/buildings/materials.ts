@@ -1,4 +1,4 @@
-import type { SimpleMaterial } from '../../test/fixtures/materials'
+import type { SimpleMaterial } from '../modelFiles/materials'
 
 /** The palette of all sample buildings. */
 export const MATERIALS = {

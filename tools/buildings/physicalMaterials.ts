@@ -1,4 +1,4 @@
-import type { Color, PhysicalMaterial, SimpleMaterial } from '../../test/fixtures/materials'
+import type { Color, PhysicalMaterial, SimpleMaterial } from '../modelFiles/materials'
 import { propertiesOf } from '../../viewer/render/ombrel/ombrelProperties'
 import { MATERIALS, type MaterialName } from './materials'
 import { averageColor } from './textures'

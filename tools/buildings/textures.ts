@@ -1,6 +1,6 @@
 import { deflate } from 'pako'
-import { ByteWriter } from '../../test/fixtures/ByteWriter'
-import { crc32 } from '../../test/fixtures/zip'
+import { ByteWriter } from '../modelFiles/ByteWriter'
+import { crc32 } from '../modelFiles/zip'
 
 type Rgb = readonly [number, number, number]
 

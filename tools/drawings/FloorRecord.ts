@@ -1,5 +1,5 @@
-import type { Mesh } from '../../test/fixtures/meshes'
-import type { DescribedObject } from '../../test/fixtures/properties'
+import type { Mesh } from '../modelFiles/meshes'
+import type { DescribedObject } from '../modelFiles/properties'
 import {
   aboutZ,
   type Box,
@@ -7,7 +7,7 @@ import {
   type Transform,
   transformBox,
   unite,
-} from '../../test/fixtures/transforms'
+} from '../modelFiles/transforms'
 import type { Piece, Storey } from '../buildings/Building'
 import { KINDS, type KindName, length, text } from '../buildings/kinds'
 import { type Flat, Solid } from '../buildings/Solid'

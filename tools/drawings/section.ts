@@ -1,5 +1,5 @@
-import { isLineSet } from '../../test/fixtures/meshes'
-import { combine, matrixOf, type Point, type Transform } from '../../test/fixtures/transforms'
+import { isLineSet } from '../modelFiles/meshes'
+import { combine, matrixOf, type Point, type Transform } from '../modelFiles/transforms'
 import type { Piece } from '../buildings/Building'
 import type { Flat } from '../buildings/Solid'
 import { meshOf } from './FloorRecord'

@@ -1,5 +1,5 @@
-import type { DrawingMetadata } from '../../test/fixtures/drawing'
-import type { DrawingOp, Place } from '../../test/fixtures/drawingOps'
+import type { DrawingMetadata } from '../modelFiles/drawing'
+import type { DrawingOp, Place } from '../modelFiles/drawingOps'
 import type { Flat } from '../buildings/Solid'
 import type { Shape, Sheet, Viewport } from './Sheet'
 

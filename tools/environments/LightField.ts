@@ -1,4 +1,4 @@
-import type { CubeLevel } from '../../test/fixtures/logLuvCube'
+import type { CubeLevel } from '../modelFiles/logLuvCube'
 import { Vector3 } from '../../viewer/foundation/three'
 import type { Rgb } from './Surroundings'
 

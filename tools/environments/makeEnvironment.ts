@@ -1,4 +1,4 @@
-import { type CubeLevel, writeLogLuvCube } from '../../test/fixtures/logLuvCube'
+import { type CubeLevel, writeLogLuvCube } from '../modelFiles/logLuvCube'
 import type { LightPreset } from '../../viewer/materials/lightPresets'
 import { LightField } from './LightField'
 import { lookInto } from './Surroundings'

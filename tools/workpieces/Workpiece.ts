@@ -1,8 +1,8 @@
-import type { SimpleMaterial } from '../../test/fixtures/materials'
-import type { Mesh } from '../../test/fixtures/meshes'
-import type { ModelDescription, ModelObject } from '../../test/fixtures/model'
-import type { Property, PropertyData } from '../../test/fixtures/properties'
-import type { Transform } from '../../test/fixtures/transforms'
+import type { SimpleMaterial } from '../modelFiles/materials'
+import type { Mesh } from '../modelFiles/meshes'
+import type { ModelDescription, ModelObject } from '../modelFiles/model'
+import type { Property, PropertyData } from '../modelFiles/properties'
+import type { Transform } from '../modelFiles/transforms'
 import { Solid } from '../buildings/Solid'
 
 /** One material's share of an object. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { DrawingOp } from '../../test/fixtures/drawingOps'
+import type { DrawingOp } from '../../tools/modelFiles/drawingOps'
 import { keepDrawing } from '../../test/fixtures/keepDrawing'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { touch } from '../../test/hands'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type DrawingChoices, type DrawingDescription, writeDrawing } from '../../test/fixtures/drawing'
+import { type DrawingChoices, type DrawingDescription, writeDrawing } from '../../tools/modelFiles/drawing'
 import { MemoryWorkers } from '../../test/fixtures/memoryWorkers'
 import { recordingHost } from '../../test/fixtures/recordingHost'
 import { ScriptedWorker, useScriptedWorkers } from '../../test/fixtures/scriptedWorkers'

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { writeLogLuvCube } from '../../test/fixtures/logLuvCube'
+import { writeLogLuvCube } from '../../tools/modelFiles/logLuvCube'
 import { materialManager, packageOf, simpleMaterial } from '../../test/fixtures/materialManager'
 import { DoubleSide, FrontSide, Vector3, Vector4 } from '../foundation/three'
 import { BasicMaterial } from '../render/BasicMaterial'

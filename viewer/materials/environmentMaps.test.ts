@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { writeLogLuvCube } from '../../test/fixtures/logLuvCube'
+import { writeLogLuvCube } from '../../tools/modelFiles/logLuvCube'
 import { type CubeFace, cubeTexture, fillFromFile } from '../render/cubeMaps'
 import { CreateCubeMapFromColors, DecodeEnvMap, type EnvironmentMap } from './environmentMaps'
 

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, test } from 'vitest'
-import { writeLogLuvCube } from '../../test/fixtures/logLuvCube'
+import { writeLogLuvCube } from '../../tools/modelFiles/logLuvCube'
 import { materialManager } from '../../test/fixtures/materialManager'
 import { CONTEXTS, type ContextKind, makeRenderer, pixelAt } from '../../test/fixtures/renderer'
 import { Mesh, PerspectiveCamera, Scene, SphereGeometry, Vector3 } from '../foundation/three'

@@ -1,5 +1,5 @@
-import type { TriangleMesh } from '../../../test/fixtures/meshes'
-import type { Point } from '../../../test/fixtures/transforms'
+import type { TriangleMesh } from '../../modelFiles/meshes'
+import type { Point } from '../../modelFiles/transforms'
 import { type Flat, Solid } from '../Solid'
 import { random } from '../textures'
 

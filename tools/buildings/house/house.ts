@@ -1,4 +1,4 @@
-import type { ModelDescription } from '../../../test/fixtures/model'
+import type { ModelDescription } from '../../modelFiles/model'
 import { Building, view } from '../Building'
 import { addGarden } from './garden'
 import { addGroundFloor } from './groundFloor'

@@ -1,4 +1,4 @@
-import type { Quaternion } from '../../../test/fixtures/transforms'
+import type { Quaternion } from '../../modelFiles/transforms'
 import { block, type Piece, type Storey } from '../Building'
 import { rectangle } from '../elements/walls'
 import { type Flat, outline, path, Solid } from '../Solid'

@@ -1,5 +1,5 @@
-import { type AnimationSet, moveTrack } from '../../../test/fixtures/animation'
-import type { ModelDescription } from '../../../test/fixtures/model'
+import { type AnimationSet, moveTrack } from '../../modelFiles/animation'
+import type { ModelDescription } from '../../modelFiles/model'
 import { Building, view } from '../Building'
 import { addLobby } from './lobby'
 import { addOfficeFloor } from './officeFloor'

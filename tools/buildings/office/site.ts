@@ -1,4 +1,4 @@
-import type { LineSet } from '../../../test/fixtures/meshes'
+import type { LineSet } from '../../modelFiles/meshes'
 import { block, type Piece, type Storey } from '../Building'
 import { bench, car, hedge, tree } from '../elements/garden'
 import type { MaterialName } from '../materials'

@@ -1,4 +1,4 @@
-import type { ModelDescription } from '../../../test/fixtures/model'
+import type { ModelDescription } from '../../modelFiles/model'
 import { Building, block, type Storey, view } from '../Building'
 import { bench, hedge, tree } from '../elements/garden'
 import { addCrown, addTowerStorey, HEIGHT } from './storey'

@@ -1,4 +1,4 @@
-import type { DrawingMetadata } from '../../../test/fixtures/drawing'
+import type { DrawingMetadata } from '../../modelFiles/drawing'
 
 /** By the numbers that the file gives them. */
 export const LAYERS = {

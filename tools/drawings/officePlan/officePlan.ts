@@ -1,5 +1,5 @@
-import type { DrawingDescription } from '../../../test/fixtures/drawing'
-import type { DescribedObject } from '../../../test/fixtures/properties'
+import type { DrawingDescription } from '../../modelFiles/drawing'
+import type { DescribedObject } from '../../modelFiles/properties'
 import type { KindName } from '../../buildings/kinds'
 import { addOfficeFloor } from '../../buildings/office/officeFloor'
 import { CORE } from '../../buildings/office/plan'

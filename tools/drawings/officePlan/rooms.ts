@@ -1,4 +1,4 @@
-import type { DescribedObject } from '../../../test/fixtures/properties'
+import type { DescribedObject } from '../../modelFiles/properties'
 import { rectangle } from '../../buildings/elements/walls'
 import { text } from '../../buildings/kinds'
 import { MIDDLE, STAIR_WIDTH, WALL } from '../../buildings/office/core'

@@ -1,4 +1,4 @@
-import type { Point } from '../../../test/fixtures/transforms'
+import type { Point } from '../../modelFiles/transforms'
 import { MATERIALS } from '../../buildings/materials'
 import { type Flat, Solid } from '../../buildings/Solid'
 import type { Piece } from '../Workpiece'

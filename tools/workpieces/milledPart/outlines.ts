@@ -1,5 +1,5 @@
-import type { LineSet } from '../../../test/fixtures/meshes'
-import type { Point } from '../../../test/fixtures/transforms'
+import type { LineSet } from '../../modelFiles/meshes'
+import type { Point } from '../../modelFiles/transforms'
 import { type Flat, Solid } from '../../buildings/Solid'
 
 const SIDES_OF_CORNER = 18

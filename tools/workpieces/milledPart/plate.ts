@@ -1,4 +1,4 @@
-import type { LineSet } from '../../../test/fixtures/meshes'
+import type { LineSet } from '../../modelFiles/meshes'
 import { type Flat, Solid } from '../../buildings/Solid'
 import { circle, edges, roundedRectangle, SIDES, walls } from './outlines'
 

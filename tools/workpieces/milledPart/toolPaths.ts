@@ -1,4 +1,4 @@
-import type { Point } from '../../../test/fixtures/transforms'
+import type { Point } from '../../modelFiles/transforms'
 import type { Flat } from '../../buildings/Solid'
 import type { Piece } from '../Workpiece'
 import { lines, roundedRectangle } from './outlines'

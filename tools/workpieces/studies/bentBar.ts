@@ -1,4 +1,4 @@
-import type { SimpleMaterial } from '../../../test/fixtures/materials'
+import type { SimpleMaterial } from '../../modelFiles/materials'
 import { type Flat, Solid } from '../../buildings/Solid'
 import type { Piece } from '../Workpiece'
 import { LENGTH, SIDE } from './beam'

@@ -1,4 +1,4 @@
-import type { ModelDescription } from '../../../test/fixtures/model'
+import type { ModelDescription } from '../../modelFiles/model'
 import { bendingMode } from './beam'
 import { figure, Study } from './Study'
 

@@ -1,4 +1,4 @@
-import type { ModelDescription } from '../../../test/fixtures/model'
+import type { ModelDescription } from '../../modelFiles/model'
 import { Solid } from '../../buildings/Solid'
 import { bendingStress, deflection, FORCE, LENGTH, SIDE } from './beam'
 import { type Plot, Study } from './Study'

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { page as browserPage, userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer, storedChoices } from '../../../test/fixtures/guiViewer'
-import type { ModelDescription, ModelObject } from '../../../test/fixtures/model'
+import type { ModelDescription, ModelObject } from '../../../tools/modelFiles/model'
 import { heard, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { modalStudy } from '../../../tools/workpieces/studies/modalStudy'

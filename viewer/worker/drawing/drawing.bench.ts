@@ -1,6 +1,6 @@
 import { test } from 'vitest'
 import { fastest, figure } from '../../../test/figure'
-import { type DrawingOp, writeDrawingStream } from '../../../test/fixtures/drawingOps'
+import { type DrawingOp, writeDrawingStream } from '../../../tools/modelFiles/drawingOps'
 import type { DrawingMesh } from '../../shared/drawing'
 import { DrawingReader } from './DrawingReader'
 import { Q2DProbe } from './Q2DProbe'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { askWorker, FETCHING } from '../../../test/fixtures/askWorker'
-import { type Mesh, writeGeometryPack } from '../../../test/fixtures/meshes'
+import { type Mesh, writeGeometryPack } from '../../../tools/modelFiles/meshes'
 import { box } from '../../../test/fixtures/tinyPackage'
 import type { MeshData } from '../../shared/meshData'
 import type { MeshMessage, WorkerReply } from '../../shared/protocol'

@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import type { AnimationKey, AnimationTrack } from '../../../test/fixtures/animation'
+import type { AnimationKey, AnimationTrack } from '../../../tools/modelFiles/animation'
 import { type AnimationDocument, moveAnimations } from './moveAnimations'
 
 const OFFSET = new Vector3(1000, -200, 30)

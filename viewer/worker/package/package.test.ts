@@ -1,16 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { askWorker, FETCHING } from '../../../test/fixtures/askWorker'
-import { writeFragmentList } from '../../../test/fixtures/fragments'
+import { writeFragmentList } from '../../../tools/modelFiles/fragments'
 import {
   fragmentsOf,
   type ModelDescription,
   type PackageChoices,
   writeModel,
-} from '../../../test/fixtures/model'
-import { PackFileWriter } from '../../../test/fixtures/packFile'
+} from '../../../tools/modelFiles/model'
+import { PackFileWriter } from '../../../tools/modelFiles/packFile'
 import { box } from '../../../test/fixtures/tinyPackage'
-import { matrixOf } from '../../../test/fixtures/transforms'
-import { type PackageFiles, writePackage } from '../../../test/fixtures/vktPackage'
+import { matrixOf } from '../../../tools/modelFiles/transforms'
+import { type PackageFiles, writePackage } from '../../../tools/modelFiles/vktPackage'
 import { fragmentsOf as fragmentsOfMesh } from '../../shared/fragments'
 import type { Manifest, Package } from '../../shared/modelPackage'
 import type { LoadPackageRequest, WorkerReply } from '../../shared/protocol'
