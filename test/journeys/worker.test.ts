@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { house } from '../../tools/buildings/house/house'
 import { office } from '../../tools/buildings/office/office'
 import { tower } from '../../tools/buildings/tower/tower'
+import { fragmentsOf } from '../../tools/modelFiles/model'
+import { boxAround } from '../../tools/modelFiles/transforms'
 import type { MeshData } from '../../viewer/shared/meshData'
 import type { Package } from '../../viewer/shared/modelPackage'
 import type { MeshMessage, WorkerReply, WorkerRequest } from '../../viewer/shared/protocol'
-import { fragmentsOf } from '../../tools/modelFiles/model'
-import { boxAround } from '../../tools/modelFiles/transforms'
 import { openPhone } from './phone'
 
 interface Reading {

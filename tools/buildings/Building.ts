@@ -1,3 +1,4 @@
+import type { CameraDefinition } from '../../viewer/shared/modelPackage'
 import type { AnimationSet } from '../modelFiles/animation'
 import type { SimpleMaterial } from '../modelFiles/materials'
 import { isLineSet, type Mesh } from '../modelFiles/meshes'
@@ -14,7 +15,6 @@ import {
   transformBox,
   unite,
 } from '../modelFiles/transforms'
-import type { CameraDefinition } from '../../viewer/shared/modelPackage'
 import { KINDS, type KindName, length, text } from './kinds'
 import { MATERIALS, type MaterialName } from './materials'
 import { physicalVersion } from './physicalMaterials'

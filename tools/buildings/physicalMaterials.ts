@@ -1,5 +1,5 @@
-import type { Color, PhysicalMaterial, SimpleMaterial } from '../modelFiles/materials'
 import { propertiesOf } from '../../viewer/render/ombrel/ombrelProperties'
+import type { Color, PhysicalMaterial, SimpleMaterial } from '../modelFiles/materials'
 import { MATERIALS, type MaterialName } from './materials'
 import { averageColor } from './textures'
 

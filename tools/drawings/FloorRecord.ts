@@ -1,16 +1,9 @@
-import type { Mesh } from '../modelFiles/meshes'
-import type { DescribedObject } from '../modelFiles/properties'
-import {
-  aboutZ,
-  type Box,
-  boxAround,
-  type Transform,
-  transformBox,
-  unite,
-} from '../modelFiles/transforms'
 import type { Piece, Storey } from '../buildings/Building'
 import { KINDS, type KindName, length, text } from '../buildings/kinds'
 import { type Flat, Solid } from '../buildings/Solid'
+import type { Mesh } from '../modelFiles/meshes'
+import type { DescribedObject } from '../modelFiles/properties'
+import { aboutZ, type Box, boxAround, type Transform, transformBox, unite } from '../modelFiles/transforms'
 
 /** Something that stands on the floor. */
 export interface Element {

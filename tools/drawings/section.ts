@@ -1,7 +1,7 @@
-import { isLineSet } from '../modelFiles/meshes'
-import { combine, matrixOf, type Point, type Transform } from '../modelFiles/transforms'
 import type { Piece } from '../buildings/Building'
 import type { Flat } from '../buildings/Solid'
+import { isLineSet } from '../modelFiles/meshes'
+import { combine, matrixOf, type Point, type Transform } from '../modelFiles/transforms'
 import { meshOf } from './FloorRecord'
 
 /** Outlines run counter-clockwise, the holes in them clockwise. */

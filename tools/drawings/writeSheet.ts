@@ -1,6 +1,6 @@
+import type { Flat } from '../buildings/Solid'
 import type { DrawingMetadata } from '../modelFiles/drawing'
 import type { DrawingOp, Place } from '../modelFiles/drawingOps'
-import type { Flat } from '../buildings/Solid'
 import type { Shape, Sheet, Viewport } from './Sheet'
 
 /** Units of the file in a millimetre. */

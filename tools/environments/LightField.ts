@@ -1,5 +1,5 @@
-import type { CubeLevel } from '../modelFiles/logLuvCube'
 import { Vector3 } from '../../viewer/foundation/three'
+import type { CubeLevel } from '../modelFiles/logLuvCube'
 import type { Rgb } from './Surroundings'
 
 /** Numbers a ray: direction, colour and solid angle, the first two multiplied by the last. */

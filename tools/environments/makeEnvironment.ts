@@ -1,5 +1,5 @@
-import { type CubeLevel, writeLogLuvCube } from '../modelFiles/logLuvCube'
 import type { LightPreset } from '../../viewer/materials/lightPresets'
+import { type CubeLevel, writeLogLuvCube } from '../modelFiles/logLuvCube'
 import { LightField } from './LightField'
 import { lookInto } from './Surroundings'
 import { SCENES } from './scenes'

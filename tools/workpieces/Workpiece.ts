@@ -1,9 +1,9 @@
+import { Solid } from '../buildings/Solid'
 import type { SimpleMaterial } from '../modelFiles/materials'
 import type { Mesh } from '../modelFiles/meshes'
 import type { ModelDescription, ModelObject } from '../modelFiles/model'
 import type { Property, PropertyData } from '../modelFiles/properties'
 import type { Transform } from '../modelFiles/transforms'
-import { Solid } from '../buildings/Solid'
 
 /** One material's share of an object. */
 export interface Piece {

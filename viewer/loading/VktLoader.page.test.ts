@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { isLineSet } from '../../tools/modelFiles/meshes'
-import { fragmentsOf, type ModelDescription, placedObjects } from '../../tools/modelFiles/model'
 import { recordingHost } from '../../test/fixtures/recordingHost'
 import { RecordingScene } from '../../test/fixtures/recordingScene'
-import { matrixOf } from '../../tools/modelFiles/transforms'
 import { house } from '../../tools/buildings/house/house'
 import { office } from '../../tools/buildings/office/office'
 import { tower } from '../../tools/buildings/tower/tower'
+import { isLineSet } from '../../tools/modelFiles/meshes'
+import { fragmentsOf, type ModelDescription, placedObjects } from '../../tools/modelFiles/model'
+import { matrixOf } from '../../tools/modelFiles/transforms'
 import {
   BufferGeometry,
   type Camera,

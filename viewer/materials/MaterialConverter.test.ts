@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { materialManager, packageOf, simpleMaterial } from '../../test/fixtures/materialManager'
-import { materialsDocument } from '../../tools/modelFiles/materials'
 import { MATERIALS } from '../../tools/buildings/materials'
+import { materialsDocument } from '../../tools/modelFiles/materials'
 import { Color, DoubleSide, Texture, Vector3 } from '../foundation/three'
 import type { PhongMaterial } from '../render/PhongMaterial'
 import type { MaterialMap } from '../render/ViewerMaterial'

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { writeLogLuvCube } from '../../tools/modelFiles/logLuvCube'
 import { materialManager, packageOf, simpleMaterial } from '../../test/fixtures/materialManager'
+import { writeLogLuvCube } from '../../tools/modelFiles/logLuvCube'
 import { DoubleSide, FrontSide, Vector3, Vector4 } from '../foundation/three'
 import { BasicMaterial } from '../render/BasicMaterial'
 import { PhongMaterial } from '../render/PhongMaterial'

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test } from 'vitest'
-import { writeLogLuvCube } from '../../tools/modelFiles/logLuvCube'
 import { materialManager } from '../../test/fixtures/materialManager'
 import { CONTEXTS, type ContextKind, makeRenderer, pixelAt } from '../../test/fixtures/renderer'
+import { writeLogLuvCube } from '../../tools/modelFiles/logLuvCube'
 import { Mesh, PerspectiveCamera, Scene, SphereGeometry, Vector3 } from '../foundation/three'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import { PhongMaterial } from '../render/PhongMaterial'

@@ -1,10 +1,10 @@
-import type { DescribedObject } from '../../modelFiles/properties'
 import { rectangle } from '../../buildings/elements/walls'
 import { text } from '../../buildings/kinds'
 import { MIDDLE, STAIR_WIDTH, WALL } from '../../buildings/office/core'
 import { meetingBay, PARTITION, ROOM_DEPTH } from '../../buildings/office/meetingRoom'
 import { BAY, CORE, DEPTH, EDGE, LENGTH } from '../../buildings/office/plan'
 import type { Flat } from '../../buildings/Solid'
+import type { DescribedObject } from '../../modelFiles/properties'
 
 export interface Room {
   name: string

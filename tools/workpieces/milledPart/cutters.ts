@@ -1,6 +1,6 @@
-import type { Point } from '../../modelFiles/transforms'
 import { MATERIALS } from '../../buildings/materials'
 import { type Flat, Solid } from '../../buildings/Solid'
+import type { Point } from '../../modelFiles/transforms'
 import type { Piece } from '../Workpiece'
 import { SIDES } from './outlines'
 

@@ -1,6 +1,6 @@
+import { type Flat, Solid } from '../../buildings/Solid'
 import type { LineSet } from '../../modelFiles/meshes'
 import type { Point } from '../../modelFiles/transforms'
-import { type Flat, Solid } from '../../buildings/Solid'
 
 const SIDES_OF_CORNER = 18
 /** Of whatever is round. */

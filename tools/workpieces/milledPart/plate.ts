@@ -1,5 +1,5 @@
-import type { LineSet } from '../../modelFiles/meshes'
 import { type Flat, Solid } from '../../buildings/Solid'
+import type { LineSet } from '../../modelFiles/meshes'
 import { circle, edges, roundedRectangle, SIDES, walls } from './outlines'
 
 /** Millimetres, like all of this part. The plate stands on the height 0, around the origin. */

@@ -1,5 +1,5 @@
-import type { Point } from '../../modelFiles/transforms'
 import type { Flat } from '../../buildings/Solid'
+import type { Point } from '../../modelFiles/transforms'
 import type { Piece } from '../Workpiece'
 import { lines, roundedRectangle } from './outlines'
 import { BOLT_PLACES, BOSS, PLATE, POCKET } from './plate'

@@ -1,5 +1,5 @@
-import type { SimpleMaterial } from '../../modelFiles/materials'
 import { type Flat, Solid } from '../../buildings/Solid'
+import type { SimpleMaterial } from '../../modelFiles/materials'
 import type { Piece } from '../Workpiece'
 import { LENGTH, SIDE } from './beam'
 

@@ -1,5 +1,5 @@
-import type { ModelDescription } from '../../modelFiles/model'
 import { Solid } from '../../buildings/Solid'
+import type { ModelDescription } from '../../modelFiles/model'
 import { bendingStress, deflection, FORCE, LENGTH, SIDE } from './beam'
 import { type Plot, Study } from './Study'
 

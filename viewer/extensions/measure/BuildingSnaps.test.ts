@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import type { TriangleMesh } from '../../../tools/modelFiles/meshes'
 import { box } from '../../../test/fixtures/tinyPackage'
+import type { TriangleMesh } from '../../../tools/modelFiles/meshes'
 import { findTopology } from '../../../tools/modelFiles/topology'
 import type { HitRecord } from '../../engine/Picking'
 import { type Box3, Matrix4, Ray, Vector3 } from '../../foundation/three'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { askWorker, FETCHING } from '../../../test/fixtures/askWorker'
-import { type Mesh, writeGeometryPack } from '../../../tools/modelFiles/meshes'
 import { box } from '../../../test/fixtures/tinyPackage'
+import { type Mesh, writeGeometryPack } from '../../../tools/modelFiles/meshes'
 import type { MeshData } from '../../shared/meshData'
 import type { MeshMessage, WorkerReply } from '../../shared/protocol'
 import { InputStream } from '../InputStream'

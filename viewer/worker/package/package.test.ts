@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { askWorker, FETCHING } from '../../../test/fixtures/askWorker'
+import { box } from '../../../test/fixtures/tinyPackage'
 import { writeFragmentList } from '../../../tools/modelFiles/fragments'
 import {
   fragmentsOf,
@@ -8,7 +9,6 @@ import {
   writeModel,
 } from '../../../tools/modelFiles/model'
 import { PackFileWriter } from '../../../tools/modelFiles/packFile'
-import { box } from '../../../test/fixtures/tinyPackage'
 import { matrixOf } from '../../../tools/modelFiles/transforms'
 import { type PackageFiles, writePackage } from '../../../tools/modelFiles/vktPackage'
 import { fragmentsOf as fragmentsOfMesh } from '../../shared/fragments'
