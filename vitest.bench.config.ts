@@ -2,6 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { playwright } from '@vitest/browser-playwright'
 import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
+import { TEST_PATIENCE } from './test/patience.ts'
 import { ownStyles } from './tools/build/ownStyles.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
@@ -12,8 +13,8 @@ const IN_PAGE = '**/*.page.bench.ts'
 export default defineConfig({
   test: {
     fileParallelism: false,
-    testTimeout: 600_000,
-    hookTimeout: 600_000,
+    testTimeout: TEST_PATIENCE,
+    hookTimeout: TEST_PATIENCE,
     passWithNoTests: true,
     projects: [
       {

@@ -1,20 +1,24 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import { PATIENCE, TEST_PATIENCE } from './test/patience.ts'
 import { ownStyles } from './tools/build/ownStyles.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
 import { testBrowsers } from './tools/testBrowsers.ts'
 import { TestTimes } from './tools/testTimes.ts'
 
-/**
- * A browser measures time while the machine may be busy with other tests: replies come late, and a tap that is held
- * up becomes a long press. Such a test gets more time, and another try. Each worker draws in a browser of its own,
- * without a GPU.
- */
+/** Where one limit holds for all. The only second try is that of a machine nobody watches, and the end names who needed it. */
+const EVERYWHERE = {
+  retry: process.env.CI ? 1 : 0,
+  testTimeout: TEST_PATIENCE,
+  hookTimeout: TEST_PATIENCE,
+  expect: { poll: { timeout: PATIENCE } },
+}
+
+/** Each worker draws in a browser of its own, without a GPU. */
 const IN_BROWSERS = {
-  retry: 2,
-  expect: { poll: { timeout: 10_000 } },
-  setupFiles: 'test/patience.ts',
+  ...EVERYWHERE,
+  setupFiles: 'test/waitPatiently.ts',
   sequence: { groupOrder: 1 },
   maxWorkers: 4,
 }
@@ -29,11 +33,10 @@ export default defineConfig({
       {
         plugins: [vue(), workerScript(), ownStyles()],
         test: {
+          ...EVERYWHERE,
           name: 'rules',
           environment: 'node',
-          setupFiles: 'test/repeatableRandom.ts',
-          // Some try thousands of random cases, on a machine that may be busy.
-          testTimeout: 30_000,
+          setupFiles: ['test/repeatableRandom.ts', 'test/waitPatiently.ts'],
           include: ['**/*.test.ts'],
           exclude: ['node_modules', 'dist', IN_PAGE, JOURNEYS],
         },
@@ -62,7 +65,6 @@ export default defineConfig({
           ...IN_BROWSERS,
           name: 'page',
           include: [IN_PAGE],
-          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,
@@ -82,8 +84,6 @@ export default defineConfig({
           environment: 'node',
           include: [JOURNEYS],
           globalSetup: 'test/journeys/serveApp.ts',
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
         },
       },
     ],

@@ -19,37 +19,32 @@ afterEach(async () => {
   await page.viewport(375, 700)
 })
 
-test.each([true, false])(
-  'its lobby, whole and cut, with renderOmbrel %s',
-  async (renderOmbrel) => {
-    localStorage.clear()
-    await page.viewport(1000, 700)
-    document.body.append(host)
-    viewer = new GuiViewer3D(host)
-    expect(viewer.start()).toBe(0)
-    viewer.setRenderOmbrel(renderOmbrel)
-    await loadSample(viewer, 'office')
-    const offset = new Vector3().copy(viewer.model?.getData().globalOffset as Vector3)
-    const keep = async (name: string, eye: Vector3, target: Vector3) => {
-      viewer.navigation.setView(eye.sub(offset), target.sub(offset))
-      viewer.navigation.setCameraUpVector(new Vector3(0, 0, 1))
-      await settled(viewer)
-      await page.screenshot({ path: `../data/pictures/${name}${renderOmbrel ? 'Ombrel' : 'Simple'}.png` })
-    }
-    await keep('lobby', new Vector3(24.8, 0.3, 1.9), new Vector3(20, 7, 0.4))
+test.each([true, false])('its lobby, whole and cut, with renderOmbrel %s', async (renderOmbrel) => {
+  localStorage.clear()
+  await page.viewport(1000, 700)
+  document.body.append(host)
+  viewer = new GuiViewer3D(host)
+  expect(viewer.start()).toBe(0)
+  viewer.setRenderOmbrel(renderOmbrel)
+  await loadSample(viewer, 'office')
+  const offset = new Vector3().copy(viewer.model?.getData().globalOffset as Vector3)
+  const keep = async (name: string, eye: Vector3, target: Vector3) => {
+    viewer.navigation.setView(eye.sub(offset), target.sub(offset))
+    viewer.navigation.setCameraUpVector(new Vector3(0, 0, 1))
+    await settled(viewer)
+    await page.screenshot({ path: `../data/pictures/${name}${renderOmbrel ? 'Ombrel' : 'Simple'}.png` })
+  }
+  await keep('lobby', new Vector3(24.8, 0.3, 1.9), new Vector3(20, 7, 0.4))
 
-    const section = viewer.getExtension('Kelvoran.Section') as SectionExtension
-    section.setSectionStyle('X')
-    const caps = () =>
-      (viewer.impl.sceneAfter.getObjectByName('section')?.children[0].children ?? []) as Mesh[]
-    const found = () =>
-      new Set(caps().map(({ material }) => (material as unknown as OmbrelMaterial).ombrelType))
-    await expect.poll(() => caps().length, { timeout: 60_000 }).toBeGreaterThan(0)
-    await expect
-      .poll(() => [...found()].filter(Boolean).sort(), { timeout: 60_000 })
-      .toEqual(renderOmbrel ? [...OMBREL_TYPES].sort() : [])
-    await keep('lobbyCut', new Vector3(32, -4, 5), new Vector3(21.6, 6, 2))
-    expect(viewer.impl.glrenderer().getContext().getError()).toBe(0)
-  },
-  120_000,
-)
+  const section = viewer.getExtension('Kelvoran.Section') as SectionExtension
+  section.setSectionStyle('X')
+  const caps = () => (viewer.impl.sceneAfter.getObjectByName('section')?.children[0].children ?? []) as Mesh[]
+  const found = () =>
+    new Set(caps().map(({ material }) => (material as unknown as OmbrelMaterial).ombrelType))
+  await expect.poll(() => caps().length).toBeGreaterThan(0)
+  await expect
+    .poll(() => [...found()].filter(Boolean).sort())
+    .toEqual(renderOmbrel ? [...OMBREL_TYPES].sort() : [])
+  await keep('lobbyCut', new Vector3(32, -4, 5), new Vector3(21.6, 6, 2))
+  expect(viewer.impl.glrenderer().getContext().getError()).toBe(0)
+})

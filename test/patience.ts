@@ -1,7 +1,8 @@
-import { vi } from 'vitest'
+/**
+ * Milliseconds that a test waits for one thing. This ends only what would never end, and so costs time only when
+ * something is broken: a machine that is busy with other work may need a good part of it.
+ */
+export const PATIENCE = 120_000
 
-/** As long as `expect.poll` does in these tests: a machine that is busy with others may need it. */
-const MILLISECONDS = 10_000
-
-const { waitFor } = vi
-vi.waitFor = (check, options = MILLISECONDS) => waitFor(check, options)
+/** A whole test, or what prepares it: longer, so that a failure names what was waited for. */
+export const TEST_PATIENCE = 5 * PATIENCE

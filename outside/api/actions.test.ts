@@ -309,4 +309,4 @@ test('every action takes the fields and gives the reply that the app expects', a
   }
   const tried = [user, functions, model].flat().map(([query]) => query.split('&')[0])
   expect(new Set(tried).size).toBe(42)
-}, 20_000)
+})

@@ -3,6 +3,7 @@ import { afterAll, expect, inject, onTestFinished, vi } from 'vitest'
 import { controlOf, type Heard } from '../../outside/control'
 import type { SketchedProject } from '../../outside/sketch'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
+import { PATIENCE } from '../patience'
 import { checkRequests } from './wire'
 
 type Account = SketchedProject['members'][number]
@@ -50,7 +51,7 @@ export async function openPhone(address?: string): Promise<Page> {
     expect(errors).toEqual([])
     checkRequests(requests)
   })
-  context.setDefaultTimeout(15_000)
+  context.setDefaultTimeout(PATIENCE)
   return context.newPage()
 }
 
@@ -115,7 +116,7 @@ export async function heard(name: string, fields: Record<string, string> = {}): 
       if (!last) throw new Error(`The servers have heard no ${name} with ${JSON.stringify(fields)}`)
       return last
     },
-    { timeout: 10_000, interval: 50 },
+    { timeout: PATIENCE, interval: 50 },
   )
 }
 

@@ -11,4 +11,4 @@ it('the committed irradiance files are those that the script makes', () => {
     const made = Buffer.from(makeEnvironment(preset).irradiance())
     expect(made.equals(readFileSync(files.irradiance)), `${files.irradiance} is out of date`).toBe(true)
   }
-}, 30_000)
+})

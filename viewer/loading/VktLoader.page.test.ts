@@ -60,10 +60,7 @@ async function load(
   loader.interceptManifest = hook
   const onError = (code: number) => heard.push(`error ${code}`)
   expect(loader.loadFile(`/data/models/${name}.vkt`, {}, onSuccess, onError)).toBe(true)
-  await vi.waitFor(
-    () => expect(heard).toEqual(expect.arrayContaining(['complete', 'propertyDbLoaded'])),
-    20_000,
-  )
+  await vi.waitFor(() => expect(heard).toEqual(expect.arrayContaining(['complete', 'propertyDbLoaded'])))
   return { model: loaded[0], ending: heard.filter((step) => /complete|error/.test(step)) }
 }
 

@@ -100,7 +100,7 @@ test('all of the interface stands over a building, and follows the language', as
   await setLanguage('en')
   expect(viewer.container.textContent).toBe(english)
   AlertBox.dismiss()
-}, 60_000)
+})
 
 test('a phone shows an error whole, and panels leave the model its half', async () => {
   await resizeTo(375, 700)

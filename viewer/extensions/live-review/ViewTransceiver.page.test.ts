@@ -36,7 +36,7 @@ async function openPlace(): Promise<Place> {
 beforeAll(async () => {
   ann = await openPlace()
   bob = await openPlace()
-}, 120_000)
+})
 
 afterAll(() => {
   for (const { viewer, client } of [ann, bob]) {
@@ -97,7 +97,7 @@ test('two who turn at once see the same in the end', async () => {
   turn(ann, 20)
   turn(bob, -20)
   await vi.waitFor(() => expect([placeOf(ann)[0], placeOf(bob)[0]]).toEqual([-20, 20]))
-  await vi.waitFor(() => expect(placeOf(ann)).toEqual(placeOf(bob)), 5_000)
+  await vi.waitFor(() => expect(placeOf(ann)).toEqual(placeOf(bob)))
   expect(ann.control.at(-1)).toBe(bob.control.at(-1))
 })
 

@@ -119,7 +119,7 @@ test.each(['toOrthographic', 'toPerspective'] as const)(
     await mouse.move(...at)
     await mouse.press(...at)
     await mouse.release(...at)
-    await expect.poll(() => eye().x, { timeout: 5000 }).toBeCloseTo(clicked?.x ?? 0, 1)
+    await expect.poll(() => eye().x).toBeCloseTo(clicked?.x ?? 0, 1)
     expect(viewer.getSelection()).toEqual([])
     await settled(viewer)
     // The target is on the block's face now. Without perspective that would be another size.

@@ -95,7 +95,7 @@ test('only who has the address steers, and who goes away stops', async () => {
   for (const end of ['page', 'page', 'link']) {
     const next = await join(channel)
     const link = await call(next)
-    await vi.waitFor(() => expect(isOpen(link)).toBe(true), 10_000)
+    await vi.waitFor(() => expect(isOpen(link)).toBe(true))
     link.dataChannel()?.send(JSON.stringify({ type: 'joystick', msg: { x2: 0.1, y1: -0.01 } }))
     await vi.waitFor(async () => expect(await isMoving()).toBe(true))
     if (end === 'page') next.disconnect()

@@ -197,7 +197,7 @@ test.each<[what: string, steps: [what: string, act: () => unknown, state: string
 ])('what each input does that %s', async (_, steps) => {
   for (const [what, act, expected] of steps) {
     await act()
-    await expect.poll(state, { message: what, timeout: 2000 }).toEqual(expected)
+    await expect.poll(state, { message: what }).toEqual(expected)
   }
 })
 

@@ -61,7 +61,7 @@ async function expectTogether(one: Page, other: Page, names: [string, string]): 
   await vi.waitFor(() => {
     expect(one.users()?.sort()).toEqual([`${names[0]} (you)`, names[1]].sort())
     expect(other.users()?.sort()).toEqual([names[0], `${names[1]} (you)`].sort())
-  }, 10_000)
+  })
   for (const [from, to] of [
     [one, other],
     [other, one],
@@ -207,6 +207,6 @@ test('whoever is sent more than he reads is dropped, before it fills the memory'
   await vi.waitFor(() => expect(ann.users()).toEqual(['Ann (you)', 'Bob']))
   const state = 'x'.repeat(3 * 2 ** 20)
   for (let i = 0; i < 6; i++) ann.client.sendMessage('state', state, ROOM)
-  await vi.waitFor(() => expect(ann.users()).toEqual(['Ann (you)']), 4_000)
+  await vi.waitFor(() => expect(ann.users()).toEqual(['Ann (you)']))
   ann.client.disconnect()
 })

@@ -67,7 +67,7 @@ test('a call for data asks for no camera, and the first link that wants it takes
   const willing = link(bob)
   const late = link(bob)
   caller.link.callUser(idOf(bob), true)
-  await vi.waitFor(() => expect(caller.link.dataChannel()?.readyState).toBe('open'), 10_000)
+  await vi.waitFor(() => expect(caller.link.dataChannel()?.readyState).toBe('open'))
   await vi.waitFor(() => expect(willing.heard).toEqual(['dataChannelAdded']))
   expect([unwilling, late].map(({ link }) => link.getCurrentCallTarget())).toEqual([null, null])
   for (const text of ['no json', 'null', '{"type":"joystick","msg":{"x1":1}}']) {
@@ -93,13 +93,13 @@ test('a camera goes on after a yes only, and off with the call', async () => {
   const call = async () => {
     gone = undefined
     caller.link.callUser(idOf(bob))
-    await vi.waitFor(() => expect(gone).toBeDefined(), 10_000)
+    await vi.waitFor(() => expect(gone).toBeDefined())
   }
   const everythingIsOff = () =>
     vi.waitFor(() => {
       expect([caller, asked].map(({ link }) => link.getCurrentCallTarget())).toEqual([null, null])
       expect(states().every((state) => state === 'ended')).toBe(true)
-    }, 10_000)
+    })
 
   await call()
   expect(streams).toHaveLength(1)
@@ -116,13 +116,11 @@ test('a camera goes on after a yes only, and off with the call', async () => {
   await call()
   answer(true)
   const both = ['localStreamAdded', 'remoteStreamAdded']
-  await vi.waitFor(
-    () =>
-      expect([caller, asked].map(({ heard }) => new Set(heard))).toEqual([
-        new Set([...both, 'remoteHangup']),
-        new Set([...both, 'remoteHangup']),
-      ]),
-    10_000,
+  await vi.waitFor(() =>
+    expect([caller, asked].map(({ heard }) => new Set(heard))).toEqual([
+      new Set([...both, 'remoteHangup']),
+      new Set([...both, 'remoteHangup']),
+    ]),
   )
   expect(states().filter((state) => state === 'live')).toHaveLength(4)
   asked.link.hangup()
@@ -138,7 +136,7 @@ test('a camera goes on after a yes only, and off with the call', async () => {
   // The caller's page closes during the call.
   await call()
   answer(true)
-  await vi.waitFor(() => expect(states().filter((state) => state === 'live')).toHaveLength(4), 10_000)
+  await vi.waitFor(() => expect(states().filter((state) => state === 'live')).toHaveLength(4))
   ann.disconnect()
   await everythingIsOff()
   expect(deaf.heard).toEqual([])

@@ -171,7 +171,7 @@ test('a covered camera starts the walk and makes it faster, but not before there
       frame(tool, 0)
       const seen: ImageData | undefined = pictures.mock.results.at(-1)?.value
       expect(Math.abs((seen?.data[0] ?? 999) - grey)).toBeLessThan(4)
-    }, 5000)
+    })
   }
   const way = (seconds: number) => {
     const before = moved()

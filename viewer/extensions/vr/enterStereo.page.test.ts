@@ -103,7 +103,7 @@ test('after the two pictures everything is as before', async () => {
   ])
   expect(impl.camera.fov).toBeCloseTo(fov)
   expect(impl.camera.aspect).toBeCloseTo(aspect)
-  await vi.waitFor(() => expect(viewer.getScreenShotBuffer() === pictureBefore).toBe(true), 5000)
+  await vi.waitFor(() => expect(viewer.getScreenShotBuffer() === pictureBefore).toBe(true))
   expect(contentsOf(opened)).toEqual(before)
 })
 
@@ -163,7 +163,7 @@ test('a view that was kept in stereo is an ordinary one, and so is one that the 
     vi.waitFor(() => {
       expect(viewer.navigation.getTransitionActive()).toBe(false)
       expect(camera.fov).toBeCloseTo(fov)
-    }, 5000)
+    })
   await shows()
   viewer.restoreState(state, true, true)
   await shows()

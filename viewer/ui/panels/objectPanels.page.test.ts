@@ -23,7 +23,7 @@ beforeAll(async () => {
   viewer = openViewer()
   viewer.setDefaultContextMenu()
   await loadSample(viewer, 'office')
-}, 90_000)
+})
 
 afterAll(async () => {
   viewer.finish()
@@ -64,7 +64,7 @@ async function click(shown: Element | null | undefined, button: 'left' | 'right'
 
 const menuItem = (key: string) => viewer.container.querySelector(`.menuItem[data-i18n="${key}"]`)
 
-test('walls are found by name, looked at and hidden', { timeout: 60_000 }, async () => {
+test('walls are found by name, looked at and hidden', async () => {
   await resizeTo(1100)
   structure.setVisible(true)
   properties.setVisible(true)
