@@ -1,5 +1,6 @@
+import { resolve } from 'node:path'
 import postcss, { type Rule } from 'postcss'
-import type { Plugin } from 'vite'
+import { normalizePath, type Plugin } from 'vite'
 
 /**
  * The viewer lives in other people's pages, and its classes have plain names, as "menuItem". So each of its rules is for
@@ -7,12 +8,13 @@ import type { Plugin } from 'vite'
  * page's styles away from them.
  */
 export function ownStyles(): Plugin {
+  const sources = `${normalizePath(resolve('viewer'))}/`
   return {
     name: 'own-styles',
     enforce: 'pre',
     transform(code, id) {
       const [file, query = ''] = id.split('?')
-      const isMeant = /\/viewer\/.*\.css$/.test(file) && !file.endsWith('/ownElements.css')
+      const isMeant = file.startsWith(sources) && file.endsWith('.css') && !file.endsWith('/ownElements.css')
       if (!isMeant || query.includes('raw')) return undefined
       const root = postcss.parse(code, { from: file })
       root.walkRules((rule) => {

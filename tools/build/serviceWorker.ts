@@ -21,6 +21,7 @@ export function serviceWorker(): Plugin {
   let root = ''
   /** Nothing is built while pages are served. */
   let folder: string | undefined
+  let isWritten = false
   return {
     name: 'service-worker',
     configResolved: ({ command, root: pages, build }) => {
@@ -37,12 +38,15 @@ export function serviceWorker(): Plugin {
       order: 'post',
       handler: (page) => (folder ? page.replace('<body>', `<body onerror="${TELL_FAILURE}">`) : page),
     },
+    writeBundle() {
+      isWritten = true
+    },
     closeBundle: {
-      // By then the folder is complete.
+      // By then the folder is complete, or the build has failed and tells why.
       order: 'post',
       sequential: true,
       async handler() {
-        if (!folder) return
+        if (!folder || !isWritten) return
         const { code } = await buildClassicScript(join(root, 'serviceWorker/keepApp.ts'), 'KeepApp')
         // The launch page asks for the worker of its own build.
         const start = join(folder, app.launch_path)
