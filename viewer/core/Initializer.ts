@@ -80,9 +80,8 @@ export function initializeLocalization({ language }: InitializerOptions = {}): v
 }
 
 export function initializeUserInfo({ userInfo, comment2Token }: InitializerOptions = {}): void {
-  if (!userInfo) return
-  upperFloors.setUserName?.(userInfo.name)
-  if (comment2Token) runtime.comment2Token = comment2Token
+  if (userInfo) upperFloors.setUserName?.(userInfo.name)
+  runtime.comment2Token = userInfo && comment2Token
 }
 
 /** The script element that the viewer came with, and the folder where it lies. */

@@ -2,14 +2,14 @@ import type { ExtensionEngine } from '../engine/ExtensionEngine'
 import type { Viewer3DImpl } from '../engine/Viewer3DImpl'
 import type { Success } from '../foundation/ModelData'
 import { runtime } from '../foundation/runtime'
-import type { Vector4, Vector4Like } from '../foundation/three'
+import { Vector4, type Vector4Like } from '../foundation/three'
 import type { SelectionMode } from '../scene/flags'
 import type { RenderModel } from '../scene/RenderModel'
 import type { LayerTreeNode } from '../shared/drawing'
 import { ErrorCodes } from '../shared/errorCodes'
 import { LAYER_VISIBILITY_CHANGED_EVENT } from '../shared/eventNames'
 import type { AttributeMap, ObjectProperties } from '../shared/properties'
-import { numberFrom, planesFrom } from './hostValues'
+import { isUsable } from './hostValues'
 import { idsIn, type ObjectIds } from './idsIn'
 import { type LayerStateRecord, layersIn, layersOfState, listLayerStates } from './layers'
 import { refuseDrawing, refuseModel } from './refuseDrawing'
@@ -186,8 +186,7 @@ export abstract class ObjectOperations extends SettingOperations {
   explode(scale: number): void {
     if (refuseDrawing(this, 'explode')) return
     count('explode_count')
-    const given = numberFrom('explode', scale)
-    if (given !== undefined) this.impl.explode(given)
+    if (isUsable('explode', scale, 'number')) this.impl.explode(scale)
   }
 
   getExplodeScale(): number {
@@ -200,10 +199,9 @@ export abstract class ObjectOperations extends SettingOperations {
 
   /** World space; what lies on the positive side of a plane is cut away. */
   setCutPlanes(given?: readonly Vector4Like[] | null): void {
-    if (refuseDrawing(this, 'setCutPlanes')) return
-    const planes = planesFrom('setCutPlanes', given)
-    if (!planes) return
-    this.impl.setCutPlanes(planes)
+    const planes = given ?? []
+    if (refuseDrawing(this, 'setCutPlanes') || !isUsable('setCutPlanes', planes, 'planes')) return
+    this.impl.setCutPlanes(planes.map((plane) => new Vector4().copy(plane)))
     this.givenCut = this.impl.getCutPlanes()[0]
   }
 

@@ -1,7 +1,6 @@
 import { applySetting } from './applySettings'
 import { ExtensionMixin } from './ExtensionMixin'
-import { settingFrom } from './hostValues'
-import type { PreferenceValue } from './Preferences'
+import { isUsable } from './hostValues'
 import { refuseDrawing } from './refuseDrawing'
 import type { Viewer3D } from './Viewer3D'
 import { SETTINGS, type Setting, type SettingName } from './viewerSettings'
@@ -75,7 +74,8 @@ export abstract class SettingOperations extends ExtensionMixin {
   }
 
   setQualityLevel(this: Viewer3D, useSAO: boolean, useFXAA: boolean): void {
-    if (refuseDrawing(this, 'setQualityLevel')) return
+    const areUsable = [useSAO, useFXAA].every((given) => isUsable('setQualityLevel', given, 'boolean'))
+    if (refuseDrawing(this, 'setQualityLevel') || !areUsable) return
     this.prefs.set('ambientShadows', useSAO)
     this.prefs.set('antialiasing', useFXAA)
     this.impl.togglePostProcess(useSAO, useFXAA)
@@ -83,12 +83,14 @@ export abstract class SettingOperations extends ExtensionMixin {
 
   /** Models that are loaded later follow. */
   hideLines(this: Viewer3D, hide: boolean): void {
+    if (!isUsable('hideLines', hide, 'boolean')) return
     this.prefs.set('lineRendering', !hide)
     this.impl.hideLines(hide)
   }
 
   /** A click on an object sets what the camera turns about, in place of the selection. */
   setClickToSetCOI(this: Viewer3D, state: boolean, updatePrefs = true): void {
+    if (!isUsable('setClickToSetCOI', state, 'boolean')) return
     if (updatePrefs) this.prefs.set('clickToSetCOI', state)
     const isOn = (this.getClickConfig('click', 'onObject') ?? []).includes('setCOI')
     if (state !== isOn) this.setClickConfig('click', 'onObject', [state ? 'setCOI' : 'selectOnly'])
@@ -101,9 +103,9 @@ export abstract class SettingOperations extends ExtensionMixin {
 }
 
 /** `operation` is the one that was called, for the console. */
-function choose(viewer: Viewer3D, name: SettingName, given: PreferenceValue, operation: string): void {
+function choose(viewer: Viewer3D, name: SettingName, value: boolean | number, operation: string): void {
   const { first, for3D, anytime }: Setting = SETTINGS[name]
   if (for3D && !anytime && refuseDrawing(viewer, operation)) return
-  const value = settingFrom(operation, given, first)
-  if (value !== undefined) applySetting(viewer, name, value)
+  const kind = typeof first === 'number' ? 'number' : 'boolean'
+  if (isUsable(operation, value, kind)) applySetting(viewer, name, value)
 }

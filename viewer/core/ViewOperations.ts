@@ -8,7 +8,7 @@ import type { CanvasPoint } from '../shared/screenSpaces'
 import { ORBIT } from '../tools/orbit/modes'
 import type { StateFilter } from './applyStateFilter'
 import { fitObjects } from './fitObjects'
-import { numberFrom, numbersFrom } from './hostValues'
+import { isUsable } from './hostValues'
 import { idsIn, type ObjectIds } from './idsIn'
 import { layerStateOfView } from './layers'
 import type { NavigationTools } from './NavigationTools'
@@ -36,9 +36,8 @@ export abstract class ViewOperations extends ObjectOperations {
    * Position, target and up vector, aspect, vertical angle in radians, height of an orthographic view, and 0 for
    * a view in perspective. World coordinates of the file.
    */
-  setViewFromArray(given: number[], _name?: string): void {
-    const view = numbersFrom('setViewFromArray', given, 9)
-    if (!view) return
+  setViewFromArray(view: number[], _name?: string): void {
+    if (!isUsable('setViewFromArray', view, 'view')) return
     this.setActiveNavigationTool(ORBIT)
     const { x = 0, y = 0, z = 0 } = this.impl.model?.getData().globalOffset ?? {}
     const offset = new Vector3(x, y, z)
@@ -106,9 +105,8 @@ export abstract class ViewOperations extends ObjectOperations {
     return this.impl.camera.fov
   }
 
-  setFOV(given: number): void {
-    const degrees = numberFrom('setFOV', given)
-    if (degrees !== undefined) this.navigation.setVerticalFov(degrees, true)
+  setFOV(degrees: number): void {
+    if (isUsable('setFOV', degrees, 'number')) this.navigation.setVerticalFov(degrees, true)
   }
 
   /** Millimetres on 35 mm film. */
@@ -117,7 +115,7 @@ export abstract class ViewOperations extends ObjectOperations {
   }
 
   setFocalLength(millimetres: number): void {
-    this.navigation.setFocalLength(millimetres, true)
+    if (isUsable('setFocalLength', millimetres, 'number')) this.navigation.setFocalLength(millimetres, true)
   }
 
   worldToClient(point: Vector3Like): CanvasPoint & { z: number } {
@@ -150,7 +148,8 @@ export abstract class ViewOperations extends ObjectOperations {
   }
 
   restoreState(state: ViewerStateRecord, filter?: StateFilter, immediate?: boolean): boolean {
-    const isRestored = this.viewerState.restoreState(state, filter, immediate)
+    const isRestored =
+      isUsable('restoreState', state, 'record') && this.viewerState.restoreState(state, filter, immediate)
     if (isRestored) this.fireEvent({ type: VIEWER_STATE_RESTORED_EVENT, value: true })
     return isRestored
   }

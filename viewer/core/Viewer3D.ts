@@ -9,6 +9,7 @@ import { runtime } from '../foundation/runtime'
 import { ScreenMode } from '../foundation/ScreenModeDelegate'
 import { stderr } from '../foundation/stderr'
 import { tellConsole } from '../foundation/tellConsole'
+import { Color } from '../foundation/three'
 import { linkCameras } from '../navigation/cameraLink'
 import type { Gyrel } from '../navigation/Gyrel'
 import { Navigation } from '../navigation/Navigation'
@@ -28,7 +29,7 @@ import { ToolController } from '../tools/ToolController'
 import { ViewingUtilities } from '../tools/ViewingUtilities'
 import { initSettings } from './applySettings'
 import { ErrorHandler } from './ErrorHandler'
-import { type ColorRecord, colorFrom, numbersFrom } from './hostValues'
+import { type ColorRecord, isUsable } from './hostValues'
 import { type ModelLoadOptions, ModelOpener } from './ModelOpener'
 import { NavigationTools } from './NavigationTools'
 import { Preferences } from './Preferences'
@@ -359,33 +360,32 @@ export class Viewer3D extends ViewOperations {
 
   /** Top and bottom of the background, 0 to 255 each. */
   setBackgroundColor(r: number, g: number, b: number, r2 = r, g2 = g, b2 = b): void {
-    const channels = numbersFrom('setBackgroundColor', [r, g, b, r2, g2, b2], 6)
-    if (channels) this.impl.setClearColors(...(channels as Parameters<Viewer3DImpl['setClearColors']>))
+    const areUsable = [r, g, b, r2, g2, b2].every((given) => isUsable('setBackgroundColor', given, 'number'))
+    if (areUsable) this.impl.setClearColors(r, g, b, r2, g2, b2)
   }
 
-  setSelectionColor(given: ColorRecord): void {
-    const color = colorFrom('setSelectionColor', given)
-    if (color) this.impl.setSelectionColor(color)
+  setSelectionColor(color: ColorRecord): void {
+    if (isUsable('setSelectionColor', color, 'color')) this.impl.setSelectionColor(toColor(color))
   }
 
-  setGroundShadowColor(given: ColorRecord): void {
+  setGroundShadowColor(color: ColorRecord): void {
     if (refuseDrawing(this, 'setGroundShadowColor')) return
-    const color = colorFrom('setGroundShadowColor', given)
-    if (color) this.impl.setGroundShadowColor(color)
+    if (isUsable('setGroundShadowColor', color, 'color')) this.impl.setGroundShadowColor(toColor(color))
   }
 
   setGroundShadowAlpha(alpha: number): void {
-    if (!refuseDrawing(this, 'setGroundShadowAlpha')) this.impl.setGroundShadowAlpha(alpha)
+    if (refuseDrawing(this, 'setGroundShadowAlpha')) return
+    if (isUsable('setGroundShadowAlpha', alpha, 'number')) this.impl.setGroundShadowAlpha(alpha)
   }
 
-  setGroundReflectionColor(given: ColorRecord): void {
+  setGroundReflectionColor(color: ColorRecord): void {
     if (refuseDrawing(this, 'setGroundReflectionColor')) return
-    const color = colorFrom('setGroundReflectionColor', given)
-    if (color) this.impl.setGroundReflectionColor(color)
+    if (isUsable('setGroundReflectionColor', color, 'color')) this.impl.setGroundReflectionColor(toColor(color))
   }
 
   setGroundReflectionAlpha(alpha: number): void {
-    if (!refuseDrawing(this, 'setGroundReflectionAlpha')) this.impl.setGroundReflectionAlpha(alpha)
+    if (refuseDrawing(this, 'setGroundReflectionAlpha')) return
+    if (isUsable('setGroundReflectionAlpha', alpha, 'number')) this.impl.setGroundReflectionAlpha(alpha)
   }
 
   // --- Tools and clicks ---------------------------------------------------------------------------------------
@@ -500,6 +500,10 @@ export class Viewer3D extends ViewOperations {
   leaveLiveReview(): void {
     this.liveReviewClient?.leaveLiveReviewSession()
   }
+}
+
+function toColor({ r, g, b }: ColorRecord): Color {
+  return new Color(r, g, b)
 }
 
 const GONE_AFTER_END = [

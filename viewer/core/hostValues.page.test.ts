@@ -1,26 +1,35 @@
-import { expect, test, vi } from 'vitest'
-import { colorFrom, numberFrom, planesFrom, settingFrom } from './hostValues'
+import { afterAll, expect, test, vi } from 'vitest'
+import { openViewer } from '../../test/fixtures/pageViewer'
+import type { Viewer3D } from './Viewer3D'
 
-const hex = (given: unknown) => colorFrom('', given as never)?.getHexString()
-const planes = (given: unknown) => planesFrom('', given as never)?.map((plane) => plane.toArray())
+const VIEW = [1, 2, 3, 0, 0, 0, 0, 1, 0, 1.5, 0.8, 10, 0]
 
-test('what pages hand over is understood, or the console tells what was wanted', () => {
+/** What pages have handed over, the first of each row in the right form. */
+const GIVEN: [keyof Viewer3D & string, unknown, ...unknown[]][] = [
+  ['setSelectionColor', { r: 1, g: 0, b: 0 }, 'red', null, { r: 1 }, [1, 0, 0]],
+  ['setBackgroundColor', 255, '255', Number.NaN],
+  ['setCutPlanes', [{ x: 0, y: 1, z: 0, w: 2 }], [{ x: 0, y: 0, z: 0, w: 1 }], [[0, 0, 1, 0]], 'x', [null]],
+  ['setViewFromArray', VIEW, VIEW.slice(0, 9), VIEW.map(String), undefined],
+  ['restoreState', {}, '{"viewport":{}}'],
+  ['explode', 0.5, '0.5', Number.NaN],
+  ['setFOV', 40, '40', undefined],
+  ['setLightPreset', 2, '2', null],
+  ['setGhosting', false, 'false', 0, undefined],
+  ['hideLines', true, 'true'],
+]
+
+const viewer = openViewer()
+afterAll(() => viewer.finish())
+
+test.each(GIVEN)('%s refuses values of the wrong kind, and tells the console', (operation, right, ...wrong) => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
-  const understood: [unknown, unknown][] = [
-    [hex({ r: 1, g: 0, b: 0 }), 'ff0000'],
-    [planes([{ x: 0, y: 1, z: 0, w: 2 }]), [[0, 1, 0, 2]]],
-    [planes(undefined), []],
-    [numberFrom('', '0.5'), 0.5],
-    [settingFrom('', 'false', true), false],
-    [settingFrom('', '2', 1), 2],
-  ]
-  for (const [value, expected] of understood) expect(value).toEqual(expected)
-  expect(warn).not.toHaveBeenCalled()
-  const refused = [
-    ...['reddish', '', Number.NaN, null, { r: 1 }, []].map(hex),
-    ...[[{ x: 0, y: 0, z: 0, w: 1 }], [[0, 0, 1]], 'x', [null, [0, 0, 1, 0]]].map(planes),
-    ...['', 'x', undefined, Number.NaN].map((given) => numberFrom('', given as unknown)),
-  ]
-  expect(refused.filter((value) => value !== undefined)).toEqual([])
-  expect(warn).toHaveBeenCalledTimes(refused.length)
+  const call = (given: unknown) => {
+    const values = operation === 'setBackgroundColor' ? [0, 0, given] : [given]
+    ;(viewer[operation] as (...values: unknown[]) => void)(...values)
+    return warn.mock.calls.splice(0).map(([text]) => text.split(' ')[0])
+  }
+  expect(call(right)).toEqual([])
+  const before = viewer.getState()
+  for (const value of wrong) expect(call(value)).toEqual([`Viewer3D.${operation}`])
+  expect({ ...viewer.getState(), guid: before.guid }).toEqual(before)
 })

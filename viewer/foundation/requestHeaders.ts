@@ -3,6 +3,14 @@ import { runtime } from './runtime'
 
 /** Servers that have asked for the token, beside the viewing service. */
 const askers = new Set<string>()
+/** Names of the headers that open a design to its own users. */
+let accessHeaders: string[] = []
+
+/** Requests go with these from now on, and with no others. */
+export function setAccessHeaders(headers: Record<string, string>): void {
+  runtime.HTTP_REQUEST_HEADERS = headers
+  accessHeaders = Object.keys(headers)
+}
 
 export function refreshRequestHeader(token: string): void {
   runtime.HTTP_REQUEST_HEADERS.Authorization = `Bearer ${token}`
@@ -25,10 +33,13 @@ export function tokenServers(): string[] {
 /** A page may have put a login of its own there. */
 const hasOurToken = () => runtime.HTTP_REQUEST_HEADERS.Authorization === `Bearer ${runtime.token.accessToken}`
 
-/** For a page that goes on without it. */
-export function forgetToken(): void {
-  if (hasOurToken()) delete runtime.HTTP_REQUEST_HEADERS.Authorization
-  runtime.token.accessToken = null
+/** What somebody has logged in with ends with the next start. Headers of the page's own stay. */
+export function forgetLogin(): void {
+  const { HTTP_REQUEST_HEADERS: headers } = runtime
+  if (hasOurToken()) delete headers.Authorization
+  for (const name of accessHeaders.splice(0)) delete headers[name]
+  Object.assign(runtime.token, { accessToken: null, getAccessToken: null, tokenRefreshInterval: null })
+  runtime.ACM_SESSION_ID = undefined
   askers.clear()
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { EnvironmentConfigurations } from './environments'
 import { fetchSettings } from './pageRequests'
-import { switchToHeaderMode } from './requestHeaders'
+import { setAccessHeaders, switchToHeaderMode } from './requestHeaders'
 import { runtime } from './runtime'
 import { type AuthOptions, initializeAuth } from './tokens'
 
@@ -128,12 +128,19 @@ test('after a refused cookie, renewals write the header', async () => {
   expect(service).toHaveBeenCalledOnce()
 })
 
-test('a page that goes on without a token sends the last one nowhere', async () => {
+test.each(['Local', 'Staging'])('what a login has brought goes nowhere after a new start in %s', (env) => {
+  setAccessHeaders({ 'x-kvs-acm-scopes': 'group' })
+  runtime.ACM_SESSION_ID = 'session'
+  runtime.HTTP_REQUEST_HEADERS.own = 'kept'
   initializeAuth(started, { accessToken: 't' })
   switchToHeaderMode('https://private.test/house.vkt')
-  runtime.env = 'Local'
+  runtime.env = env
   initializeAuth(started)
-  expect(fetchSettings('https://open.test/house.vkt')).toHaveProperty('headers', {})
+  for (const file of ['https://private.test/house.vkt', 'urn:house']) {
+    expect(fetchSettings(file)).toHaveProperty('headers', { own: 'kept' })
+    expect(fetchSettings(file).token).toBeNull()
+  }
+  expect(runtime.ACM_SESSION_ID).toBeUndefined()
 })
 
 test('a second start ends the renewals of the first, whose page is still called back', async () => {

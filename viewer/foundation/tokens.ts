@@ -2,7 +2,7 @@ import { deadline } from '../shared/deadline'
 import { callPage } from './callPage'
 import { EnvironmentConfigurations, isDeveloperEnvironment } from './environments'
 import { getParameterByName } from './pageAddress'
-import { forgetToken, refreshRequestHeader } from './requestHeaders'
+import { forgetLogin, refreshRequestHeader } from './requestHeaders'
 import { runtime, type TokenProvider } from './runtime'
 
 export interface AuthOptions {
@@ -27,10 +27,10 @@ let stopRenewal = () => {}
  */
 export function initializeAuth(callback: () => void, options: AuthOptions = {}): boolean {
   stopRenewal()
+  forgetLogin()
   const isWanted = options.shouldInitializeAuth ?? getParameterByName('auth').toLowerCase() !== 'false'
   runtime.auth = isWanted && runtime.env !== 'Local'
   if (!runtime.auth) {
-    forgetToken()
     if (isWanted && (options.accessToken || options.getAccessToken)) {
       console.warn('In the environment "Local" no access token is used.')
     }

@@ -1,5 +1,5 @@
 import { fetchFromPage } from '../foundation/pageRequests'
-import { tokenServers } from '../foundation/requestHeaders'
+import { setAccessHeaders, tokenServers } from '../foundation/requestHeaders'
 import { runtime } from '../foundation/runtime'
 import { ErrorCodes, getErrorCode } from '../shared/errorCodes'
 import { LoadFailure } from '../shared/LoadFailure'
@@ -19,7 +19,7 @@ export function manifestPath(documentId: string): string {
 /** Requests go with these headers from now on, and with a session where the service grants one. */
 export async function openSession(properties: AccessControlProperties): Promise<void> {
   const headers = Object.fromEntries(Object.entries(properties).filter(([name]) => name.includes(ACM_HEADER)))
-  runtime.HTTP_REQUEST_HEADERS = headers
+  setAccessHeaders(headers)
   // Without such a service the request would go to the page itself.
   if (!runtime.ACM_SESSION_URL) return
   const token = properties.oauth2AccessToken ?? runtime.token.accessToken
