@@ -380,7 +380,8 @@ export class Viewer3D extends ViewOperations {
 
   setGroundReflectionColor(color: ColorRecord): void {
     if (refuseDrawing(this, 'setGroundReflectionColor')) return
-    if (isUsable('setGroundReflectionColor', color, 'color')) this.impl.setGroundReflectionColor(toColor(color))
+    if (isUsable('setGroundReflectionColor', color, 'color'))
+      this.impl.setGroundReflectionColor(toColor(color))
   }
 
   setGroundReflectionAlpha(alpha: number): void {

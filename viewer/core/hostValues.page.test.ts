@@ -21,15 +21,18 @@ const GIVEN: [keyof Viewer3D & string, unknown, ...unknown[]][] = [
 const viewer = openViewer()
 afterAll(() => viewer.finish())
 
-test.each(GIVEN)('%s refuses values of the wrong kind, and tells the console', (operation, right, ...wrong) => {
-  const warn = vi.spyOn(console, 'warn').mockReturnValue()
-  const call = (given: unknown) => {
-    const values = operation === 'setBackgroundColor' ? [0, 0, given] : [given]
-    ;(viewer[operation] as (...values: unknown[]) => void)(...values)
-    return warn.mock.calls.splice(0).map(([text]) => text.split(' ')[0])
-  }
-  expect(call(right)).toEqual([])
-  const before = viewer.getState()
-  for (const value of wrong) expect(call(value)).toEqual([`Viewer3D.${operation}`])
-  expect({ ...viewer.getState(), guid: before.guid }).toEqual(before)
-})
+test.each(GIVEN)(
+  '%s refuses values of the wrong kind, and tells the console',
+  (operation, right, ...wrong) => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue()
+    const call = (given: unknown) => {
+      const values = operation === 'setBackgroundColor' ? [0, 0, given] : [given]
+      ;(viewer[operation] as (...values: unknown[]) => void)(...values)
+      return warn.mock.calls.splice(0).map(([text]) => text.split(' ')[0])
+    }
+    expect(call(right)).toEqual([])
+    const before = viewer.getState()
+    for (const value of wrong) expect(call(value)).toEqual([`Viewer3D.${operation}`])
+    expect({ ...viewer.getState(), guid: before.guid }).toEqual(before)
+  },
+)

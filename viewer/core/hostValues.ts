@@ -36,7 +36,9 @@ export function isUsable(operation: string, given: unknown, kind: keyof typeof K
 }
 
 function hasNumbers(given: unknown, ...fields: string[]): boolean {
-  return fields.every((field) => Number.isFinite((given as Record<string, unknown> | null | undefined)?.[field]))
+  return fields.every((field) =>
+    Number.isFinite((given as Record<string, unknown> | null | undefined)?.[field]),
+  )
 }
 
 /** A plane has a direction: any other would cut everything away, or nothing. */

@@ -123,7 +123,7 @@ test('rays at the office name the objects that stand there, and a search finds t
   const parts = stockParts(description)
   const rays = Array.from({ length: 40 }, (_, i) => {
     const target = new Vector3().setFromMatrixPosition(parts[Math.floor((i * parts.length) / 40)].matrixWorld)
-    const eye = new Vector3().setFromSphericalCoords(120, i, 2.4 * i).add(target)
+    const eye = new Vector3().setFromSphericalCoords(120, i + 1, 2.4 * i).add(target)
     const direction = target.sub(eye).normalize()
     const hits = new Raycaster(eye, direction).intersectObjects(parts)
     return { ray: new PickRay(eye.clone().sub(globalOffset), direction), hits }
