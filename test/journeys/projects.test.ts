@@ -78,7 +78,10 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   await phone.getByLabel('分配职位：').selectOption('资料员')
   await phone.getByRole('button', { name: '确认分配' }).tap()
   await answer(phone, '修改成')
-  await enter()
+  // The guest has left the project open.
+  await guest.goto('/slip.html?x=4')
+  await guest.getByText('您好，郑新  资料员').waitFor()
+  await openTab(guest, '首页')
   await tile('供应商')
   await answer(guest, '您没有权限访问此内容')
 
@@ -86,6 +89,10 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   await answer(phone, '确认要把“郑新”从项目中删除？')
   await answer(phone, '删除成功')
   expect(await row.count()).toBe(0)
+  // Somebody comes back from another app.
+  await guest.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await guest.waitForURL('**/view/item.html')
+  expect(await guest.locator('article .name').allInnerTexts()).toEqual(['别处'])
 
   await phone.goto('/view/item.html')
   await phone.getByPlaceholder('输入项目编号').fill(projectNo)

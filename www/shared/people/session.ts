@@ -87,11 +87,8 @@ export function enterProject(project: Project, role: ProjectRole | undefined): v
   localStorage.removeItem('projectName')
 }
 
-/** The user's role in their project has become another one. */
-export function storeRole(role: ProjectRole): void {
-  localStorage.setItem('myMessage', JSON.stringify(role))
-  stored.myMessage = role
-  Object.assign(myMessage, sessionOf(stored))
+export function leaveProject(): void {
+  localStorage.removeItem('item')
 }
 
 export function storeProjectName(name: string): void {
