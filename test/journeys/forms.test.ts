@@ -304,6 +304,31 @@ test("a task's end is looked for from its start on", async () => {
   expect(await phone.getByRole('button', { name: new RegExp(`^${nextYear}-`) }).count()).toBe(2)
 })
 
+test('a day brings its time, and the next morning the form asks for another one', async () => {
+  const { phone } = await phoneOfMember()
+  const title = phone.getByPlaceholder('资金任务名称')
+  const day = phone.getByRole('button', { name: '2030-01-02' })
+  const fillIn = async () => {
+    await phone.clock.setFixedTime('2030-01-02T17:05')
+    await phone.goto('/view/addCapital.html')
+    await title.fill('脚手架')
+    await choose(phone, '选择日期')
+    await day.waitFor()
+  }
+  await fillIn()
+  await choose(phone, '17:05')
+  await phone.clock.setFixedTime('2030-01-03T07:00')
+  // Somebody comes back from another app.
+  await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await day.waitFor({ state: 'detached' })
+
+  await fillIn()
+  await phone.clock.setFixedTime('2030-01-03T07:00')
+  await phone.reload()
+  await phone.getByRole('button', { name: '选择日期' }).waitFor()
+  expect(await title.inputValue()).toBe('脚手架')
+})
+
 test('a picker that a dead line holds back is told, and opens when the line is back', async () => {
   const { phone } = await phoneOfMember()
   const picker = '**/pickMoment-*.js'

@@ -106,6 +106,17 @@ test('an amount is stored as it was written', async () => {
   await save.dispatchEvent('click')
   await answer(phone, '修改成功')
   expect((await heard('editCapital', { content: '东源公司' })).fields.money).toBe('-30000')
+  // Only a sign makes an income of a spending.
+  for (const [typed, money] of [
+    ['900', '-900'],
+    ['+900', '+900'],
+  ]) {
+    await phone.getByRole('button', { name: '编辑' }).tap()
+    await phone.getByLabel('收入／支出').fill(typed)
+    await save.tap()
+    await answer(phone, '修改成功')
+    expect((await servers.heard('editCapital', { content: '东源公司' })).at(-1)?.fields.money).toBe(money)
+  }
 
   // A cost has no sign.
   await phone.goto('/view/costDet.html?pageindex=1&id=0')

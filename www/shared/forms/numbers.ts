@@ -1,8 +1,11 @@
-/** How amounts and numbers are read, whatever way people and keyboards write them. */
+/** How amounts, numbers and other texts are read, whatever way people and keyboards write them. */
 
 /** With wide digits and signs made plain, and without what comes along unseen when a number is copied from a chat. */
 const plain = (text: string) =>
   text.replace(/[\uff01-\uffef]/g, (sign) => sign.normalize('NFKC')).replace(/\p{Cf}/gu, '')
+
+/** Keyboards put a blank behind each word that they suggest, and nobody sees the last one. */
+export const withoutLastBlank = (text: string) => text.replace(/[^\S\n]+$/, '')
 
 /** A project's number, or a login name. */
 export const readNumber = (text: string) => plain(text).replace(/\s/g, '')
@@ -37,6 +40,12 @@ export function readAmount(text: string): string | undefined {
 
 /** What can't be read stays as it was written. It is refused, or was there before. */
 export const asAmount = (text: string) => readAmount(text) ?? text
+
+/** Whoever corrects "-800" to "900" means "-900": it is still a spending. */
+export function withSignOf(former: string, amount: string): string {
+  const [sign] = /^[+-]?/.exec(withPlainSigns(former)) ?? ['']
+  return /^\d/.test(amount) ? sign + amount : amount
+}
 
 /** Chinese keyboards have a full stop of their own where others have the point, and texts more than one minus. */
 export function withPlainSigns(text: string): string {

@@ -100,6 +100,12 @@ export function forgetDrafts(named = drafts): void {
   known.delete(named)
 }
 
+/** Whether what is being filled in on this page was last changed before today. */
+export function isFromEarlierDay(): boolean {
+  const kept = read(drafts)
+  return !!kept && new Date(kept.time).toDateString() !== new Date().toDateString()
+}
+
 /** Two tabs can hold the same form, or a tab and the app. Calls back when the other one has sent it. */
 export function whenSentElsewhere(run: () => void): void {
   addEventListener('storage', ({ key, oldValue, newValue }) => {
