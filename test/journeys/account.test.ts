@@ -105,8 +105,8 @@ test('a new user signs up and logs in with the number that the code has proven',
   await phone.getByRole('button', { name: '同意' }).tap()
 
   const number = phone.getByPlaceholder('手机号--必填*电话号码为登录账号')
-  await phone.getByPlaceholder('姓名--必填').fill('韩梅梅')
-  await phone.getByPlaceholder('密码--必填', { exact: true }).fill('secret_1')
+  await phone.getByPlaceholder('姓名--必填').fill('韩梅梅 ')
+  await phone.getByPlaceholder('密码--必填', { exact: true }).fill('secret_1 ')
   await phone.getByPlaceholder('再次输入密码--必填').fill('secret_1')
   await number.fill(mobile)
   await phone.getByRole('button', { name: '获取验证' }).tap()

@@ -10,6 +10,7 @@ test.each([
   ['name', '十个字以内的名字才行', undefined],
   ['name', '十一个字的名字就太长啦啊', '请输入正确的姓名'],
   ['name', '李 雷', '请输入正确的姓名'],
+  ['name', '李雷 ', undefined],
   ['password', '12345', '密码格式有误'],
   ['password', 'abc_12', undefined],
   ['password', 'a'.repeat(20), undefined],
@@ -20,7 +21,7 @@ test.each([
   ['mobile', '12800000001', '手机号码格式有误'],
   ['mobile', '1380000000', '手机号码格式有误'],
   ['mobile', '138000000012', '手机号码格式有误'],
-  ['nickname', '', '昵称不能为空'],
+  ['nickname', ' ', '昵称不能为空'],
 ] as const)('%s "%s": %s', (field, text, message) => {
   expect(fault(fieldRules[field], text)).toBe(message)
 })

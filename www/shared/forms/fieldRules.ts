@@ -1,4 +1,5 @@
 import { showAlert } from '../dialogs/dialogs'
+import { withoutLastBlank } from './numbers'
 
 export interface FieldRule {
   /** Alert for an empty field. */
@@ -30,11 +31,16 @@ export const fieldRules = {
 } satisfies Record<string, FieldRule>
 
 export function repeatOf(password: string): FieldRule {
-  return { empty: '不能为空', accepts: (text) => text === password, wrong: '必须与密码一致' }
+  return {
+    empty: '不能为空',
+    accepts: (text) => text === withoutLastBlank(password),
+    wrong: '必须与密码一致',
+  }
 }
 
 /** What is wrong with a field's text. Nothing when it passes. */
-export function fault({ empty, accepts, wrong }: FieldRule, text: string): string | undefined {
+export function fault({ empty, accepts, wrong }: FieldRule, typed: string): string | undefined {
+  const text = withoutLastBlank(typed)
   if (text === '') return empty
   return accepts && !accepts(text) ? wrong : undefined
 }

@@ -138,11 +138,11 @@ export class PagePhotos {
   /** One photo after the other, since a decoded one takes some 48 MB. Those that can't be read are left out. */
   private async compressAll(photos: File[]): Promise<void> {
     const waited = new Promise((resolve) => setTimeout(resolve, BATCH_WAIT))
-    for (const photo of photos) {
+    for (const [index, photo] of photos.entries()) {
       try {
         this.keep(await compressForBatch(photo), photo, false)
       } catch (failure) {
-        showAlert((failure as Error).message)
+        showAlert(`${(failure as Error).message}：第${index + 1}张（${photo.name}）`)
       }
     }
     if (this.unsent.value.length > 0) await waited

@@ -114,7 +114,7 @@ test('a batch waits for slow photos and leaves out those that cannot be read', a
     await picture('c.jpeg', 'image/jpeg'),
   )
   expect(files(uploads[0].form).map(([, { name }]) => name[0])).toEqual(['a', 'c'])
-  await dismiss('图片压缩失败')
+  await dismiss('图片压缩失败：第2张（b.png）')
 })
 
 test('when no photo can be read, nothing is sent', async () => {

@@ -1,4 +1,5 @@
 import { showToast } from '../dialogs/dialogs'
+import { withoutLastBlank } from '../forms/numbers'
 import type { HttpReply } from '../runtime/phone'
 import { runtime } from '../runtime/runtime'
 import { serverUlr } from '../settings'
@@ -64,7 +65,8 @@ function send(action: ActionName, address: string, saySo: boolean): Promise<Http
 
 function requestAddress(action: ActionName, fields: Fields): string {
   const query = Object.entries({ action, ...fields }).map(
-    ([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(value ?? '')}`,
+    ([name, value]) =>
+      `${encodeURIComponent(name)}=${encodeURIComponent(withoutLastBlank(String(value ?? '')))}`,
   )
   return `${serverUlr}${actions[action].path}?${query.join('&')}`
 }
