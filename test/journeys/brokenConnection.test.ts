@@ -3,8 +3,6 @@ import { expect, test } from 'vitest'
 import { answer, enterProject, openPhone, servers } from './phone'
 
 const freshNumber = () => `165${String(Date.now()).slice(-8)}`
-const storedNumber = (phone: Page) =>
-  phone.evaluate(() => JSON.parse(localStorage.getItem('myData') ?? '').user.mobile)
 
 /** The server carries the next such request out, and its reply doesn't arrive. */
 const loseReply = (phone: Page, to: RegExp) =>
@@ -17,7 +15,7 @@ const loseReply = (phone: Page, to: RegExp) =>
     { times: 1 },
   )
 
-test('whoever leaves the profile without a reply goes on with the number that holds', async () => {
+test('whoever changes their number and gets no reply hears what to do', async () => {
   const { members } = await servers.addProject({ projectName: '断线测试', members: [{ name: '孙丽' }] })
   const phone = await openPhone()
   await enterProject(phone, members[0])
@@ -27,12 +25,13 @@ test('whoever leaves the profile without a reply goes on with the number that ho
   await phone.getByLabel('手机号码：').fill(mobile)
   await phone.getByLabel('昵称：').fill('小孙')
   await loseReply(phone, /action=setting&/)
-  await phone.getByRole('button', { name: '提交' }).tap()
-  await phone.getByText('网络连接失败').waitFor()
-  expect(await storedNumber(phone)).toBe(members[0].mobile)
-  await phone.goto('/slip.html')
-  await Promise.all([phone.waitForEvent('load'), answer(phone, '修改成功')])
-  expect(await storedNumber(phone)).toBe(mobile)
+  const send = phone.getByRole('button', { name: '提交' })
+  await send.tap()
+  await answer(phone, '请重新提交')
+  await send.tap()
+  await answer(phone, '修改成功')
+  const stored = await phone.evaluate(() => JSON.parse(localStorage.getItem('myData') ?? '').user.mobile)
+  expect(stored).toBe(mobile)
 })
 
 test('whoever signs up and gets no reply hears what to do', async () => {

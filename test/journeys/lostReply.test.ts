@@ -133,40 +133,13 @@ test('an entry that never arrived is sent again, also when it is like one that s
 
   const add = phone.getByRole('button', { name: '上传资金事项' })
   await add.tap()
-  await phone.getByText('没有查到上次提交的内容').waitFor()
+  await expect.poll(() => phone.getByPlaceholder('资金任务名称').inputValue()).toBe(TITLE)
   await send.tap()
   await answer(phone, '修改成功')
   await expect.poll(() => entries.count()).toBe(2)
   await add.tap()
   await expect.poll(() => phone.getByPlaceholder('资金任务名称').inputValue()).toBe('')
   expect(await servers.heard('addCapitalTask', { projectno })).toHaveLength(2)
-})
-
-test('while the line is silent the next entry is written, and what never arrived can be sent from any page', async () => {
-  const { phone, projectno } = await phoneOfMember()
-  const send = await fillCapital(phone)
-  const reviveLine = await killLine(phone, 'addCapitalTask', { isStored: false })
-  await send.tap()
-  await phone.getByRole('button', { name: '填写下一条' }).tap()
-  const title = phone.getByPlaceholder('资金任务名称')
-  await title.fill('七层柱')
-  expect(await phone.getByRole('button', { name: '选择日期' }).textContent()).toBe('选择日期')
-  await phone.goto('/slip.html')
-  reviveLine()
-  const question = `没有查到“${TITLE}”`
-  await phone.getByText(question).waitFor()
-  // Whoever goes back has decided nothing.
-  await pressBack(phone)
-  await phone.getByText(question).waitFor({ state: 'hidden' })
-  await phone.goto('/slip.html?x=4')
-  await answer(phone, question, '重新提交')
-  await phone.getByText(`“${TITLE}”提交成功`).waitFor()
-
-  await phone.goto('/view/capital.html')
-  await phone.getByRole('link', { name: TITLE }).waitFor()
-  await phone.getByRole('button', { name: '上传资金事项' }).tap()
-  await expect.poll(() => title.inputValue()).toBe('七层柱')
-  expect(await servers.heard('addCapitalTask', { projectno })).toHaveLength(1)
 })
 
 test('a connection that breaks with the reply makes one entry of one', async () => {

@@ -195,7 +195,9 @@ test('a report that got no answer is still in its form after a look at the list'
   await phone.getByText('暂无记录').waitFor()
 
   await add.tap()
-  await phone.getByText('没有查到上次提交的内容').waitFor()
+  // The form looks for it, too.
+  await phone.locator('.van-button--loading').waitFor({ state: 'detached' })
+  expect(await field.inputValue()).toBe(content)
   await add.tap()
   await answer(phone, '成功')
   expect((await heard('addTask', { projectno })).fields).toMatchObject({ title: '六层柱', content })

@@ -4,13 +4,12 @@ import './app.css'
 import './refusedStorage'
 import { type Component, createApp } from 'vue'
 import { ignoreSecondTaps } from './ignoreSecondTaps'
-import { repeatSetting } from './people/sendSetting'
 import { sessionHasChanged } from './people/session'
 import { type Needs, signInFirst } from './people/signInFirst'
 import { tellMissingPart } from './requests/tellMissingPart'
 import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
-import { followEntries } from './sending/followEntries'
+import { followEntries } from './sending/findEntry'
 import { draftsHaveChanged } from './wayBack/keepDraft'
 import { isDone } from './wayBack/pages'
 
@@ -40,7 +39,7 @@ export async function startPage(
   }
   app.mount('#app')
   app.config.errorHandler = undefined
-  findOutWhatHolds()
+  followEntries()
   // What works, the phone may give again without asking the server. Whatever happens later, it has started.
   const script = document.scripts[0]?.src
   navigator.serviceWorker?.controller?.postMessage(works ? { started: script } : { failed: script })
@@ -59,12 +58,6 @@ function hideWhenLeft(): void {
   addEventListener('pageshow', ({ persisted }) => {
     if (persisted && (isDone || draftsHaveChanged() || sessionHasChanged())) location.reload()
     else style.opacity = ''
-    if (persisted) findOutWhatHolds()
+    if (persisted) followEntries()
   })
-}
-
-/** The page that has sent something may have been left before the reply came. */
-function findOutWhatHolds(): void {
-  followEntries()
-  repeatSetting()
 }

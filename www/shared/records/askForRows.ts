@@ -1,5 +1,4 @@
-import { showAlert, showToast } from '../dialogs/dialogs'
-import { quote } from '../dialogs/quote'
+import { showToast } from '../dialogs/dialogs'
 import { myMessage } from '../people/session'
 import type { ReplyOf } from '../requests/actions'
 import { type Fields, fGetData, type TellFailure } from '../requests/fGetData'
@@ -7,6 +6,9 @@ import type { Page, Received } from '../requests/replies'
 import type { Tell } from '../requests/upToDate'
 import { lookAtRows } from '../sending/sentEntries'
 import type { ListAction, Source } from './RecordKind'
+
+/** Few enough to come within seconds on a slow line. */
+export const MOST_ROWS = 100
 
 /** Asks for one page of records, counted from 1. Nothing after a failure or a refusal, which the user then knows of. */
 export async function askForRows<Row>(
@@ -31,10 +33,6 @@ export async function askForPage(
   const { action, query, pageSize } = source
   const part = pageSize && { pageindex: page, pagesize: pageSize }
   const reply = await fGetData(action, { ...query, ...part, ...also, projectno: myMessage.projectNo }, tell)
-  const doubled = reply ? lookAtRows(source, reply.dataList.content as unknown as Received[]) : []
-  // Some browsers send a request again when its connection breaks, and the server stores both.
-  for (const { fields } of doubled) {
-    showAlert(`列表中有两条相同的${quote(fields.title ?? fields.name)}，可能因网络中断重复提交，请核实`)
-  }
+  if (reply) lookAtRows(source, reply.dataList.content as unknown as Received[])
   return reply
 }

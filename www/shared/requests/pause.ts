@@ -1,8 +1,18 @@
-/** Milliseconds from one question to the next as long as the reply is not the one that is hoped for. */
-const PAUSE = 3000
+/** Milliseconds until a question without an answer is asked again: each time twice as long, up to half a minute. */
+const SOON = 3000
+const LATE = 30_000
 
-/** Ends at once when the line comes back. */
-export function pause(milliseconds = PAUSE): Promise<void> {
+/** Answers what waits between one try and the next. It ends at once when the line is back, and goes on while nobody looks. */
+export function growingPause(): () => Promise<void> {
+  let milliseconds = SOON
+  return async () => {
+    do await lineOr(milliseconds)
+    while (document.hidden)
+    milliseconds = Math.min(2 * milliseconds, LATE)
+  }
+}
+
+function lineOr(milliseconds: number): Promise<void> {
   return new Promise((resolve) => {
     const goOn = () => {
       clearTimeout(timer)

@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import { changes } from './changes'
-import { pause } from './pause'
+import { growingPause } from './pause'
 
 /** Hears why no reply came, in words for the user. There are none when the page was left meanwhile. */
 export type Tell = (failure: string) => void
@@ -9,10 +9,6 @@ export type Ask = (tell?: Tell) => Promise<void>
 
 /** Milliseconds that somebody looks at another app before others may have changed what is on show. */
 const GLANCE = 3000
-
-/** Milliseconds until a question without a reply is asked again: each time twice as long, up to a minute. */
-const SOON = 3000
-const LATE = 60_000
 
 /** What the page shows although it couldn't be asked for again: others may have changed it. */
 export const outdated = shallowReactive(new Set<Ask>())
@@ -35,8 +31,8 @@ export function keepUpToDate<Answer>(
     outdated.delete(again)
   })
 
-  const again: Ask = (tell) => run(SOON, tell)
-  async function run(wait: number, tell?: Tell): Promise<void> {
+  const again: Ask = (tell) => run(growingPause(), tell)
+  async function run(pause: () => Promise<void>, tell?: Tell): Promise<void> {
     const number = ++latest
     while (changes.underWay.size > 0) await Promise.allSettled(changes.underWay)
     const { count } = changes
@@ -47,20 +43,22 @@ export function keepUpToDate<Answer>(
     })
     // The page was left: whoever comes back to it asks anyway.
     if (number !== latest || failure === '') return
-    if (answer !== undefined && count !== changes.count) return run(wait, tell)
+    if (answer !== undefined && count !== changes.count) return run(pause, tell)
     if (take(answer)) outdated.delete(again)
     else outdated.add(again)
-    if (failure) retry(number, wait)
-  }
-  async function retry(number: number, wait: number): Promise<void> {
-    do await pause(wait)
-    while (document.hidden)
-    if (number === latest) run(Math.min(2 * wait, LATE))
+    if (!failure) return
+    pause().then(() => {
+      if (number === latest) run(pause)
+    })
   }
   return again
 }
 
-/** Calls back when others may have changed something since the user last looked at the page. */
+/** On the window: a server has something new that this page may show. */
+const NEWS = 'news'
+export const askForNews = () => dispatchEvent(new Event(NEWS))
+
+/** Calls back when something on the page may have changed since the user last looked at it. */
 export function whenComingBack(run: () => void): void {
   let left = 0
   let timer = 0
@@ -71,6 +69,7 @@ export function whenComingBack(run: () => void): void {
   }
   const end = new AbortController()
   addEventListener('pageshow', ({ persisted }) => persisted && comeBack(), end)
+  addEventListener(NEWS, comeBack, end)
   document.addEventListener(
     'visibilitychange',
     () => {

@@ -10,21 +10,22 @@ interface Kept {
   values: Record<string, object>
 }
 
-const PREFIX = 'kept '
+/** So begin the names of all that ends after a day. It has the `time` since which it is kept. */
+export const KEPT = 'kept '
 
 const DAY = 24 * 60 * 60 * 1000
-/** For all that the phone keeps for a day, with the milliseconds since 1970 when it did. */
+/** Takes milliseconds since 1970. */
 export const isOver = ({ time }: { time: number }) => Date.now() - time > DAY
 
 for (const [key, text] of Object.entries<string>(localStorage)) {
-  if (key.startsWith(PREFIX) && isOver(JSON.parse(text))) localStorage.removeItem(key)
+  if (key.startsWith(KEPT) && isOver(JSON.parse(text))) localStorage.removeItem(key)
 }
 
 /** A record's page is known by the record alone, wherever that stands in its list by now. */
 const page = location.href.replace(/\?.*(?=#)/, '')
 
 /** Names what is being filled in on this page, and by whom: nobody else ever finds it, nor in another project. */
-export const drafts = `${PREFIX}${owner} ${page}`
+export const drafts = `${KEPT}${owner} ${page}`
 /** Names what ends when the page is left: whoever leaves a record without saving its changes has changed their mind. */
 export const untilLeft = `${drafts} until left`
 
@@ -52,15 +53,12 @@ const LEFT = 'left'
 function forgetLeft(): void {
   const left = sessionStorage.getItem(LEFT)
   // A login that comes between is no page of theirs.
-  if (!left?.startsWith(`${PREFIX}${owner} `) || left === untilLeft) return
+  if (!left?.startsWith(`${KEPT}${owner} `) || left === untilLeft) return
   sessionStorage.removeItem(LEFT)
   forgetDrafts(left)
 }
 forgetLeft()
 addEventListener('pageshow', forgetLeft)
-
-/** Empties what the user is filling in on this page. */
-const empties: (() => void)[] = []
 
 /**
  * What the user is filling in. However they leave it, it is there for a day: phones throw a page away when they need its
@@ -69,8 +67,6 @@ const empties: (() => void)[] = []
 export function keepDraft<Values extends object>(name: string, blank: Values, of = drafts): Reactive<Values> {
   const found = read(of)?.values[name]
   const values = reactive({ ...blank, ...found })
-  const empty = JSON.stringify(blank)
-  empties.push(() => Object.assign(values, JSON.parse(empty)))
   const keep = () => {
     // What is typed until the next page is there would bring back what was sent.
     if (isDone) return
@@ -87,11 +83,6 @@ export function keepDraft<Values extends object>(name: string, blank: Values, of
   // At once: the page, or the field alone, may be gone in a moment.
   watch(values, keep, { flush: 'sync', immediate: !!found && of === untilLeft })
   return values
-}
-
-/** For the next entry on the same page. */
-export function emptyDrafts(): void {
-  for (const empty of empties) empty()
 }
 
 /** For a form that has been sent, on this page or the one that is named. */

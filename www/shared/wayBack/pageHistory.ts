@@ -1,25 +1,24 @@
 import { myMessage } from '../people/session'
 
 /**
- * All that the app writes into the browser's history. An entry outlives its page: it keeps what the page showed. And
- * what lies over a page gets entries of its own, so that the phone's back key, which takes a step back in the history,
- * doesn't leave the page with it.
+ * All that the app writes into the browser's history. What lies over a page gets entries of its own, so that the phone's
+ * back key, which takes a step back in the history, doesn't leave the page with it.
  */
 interface Entry {
   /** How many entries for what lay over the page this one is above the page's first one. */
   covers?: number
-  /** Who was signed in, and where. Nobody else sees what the page showed. */
+  /** Who was signed in, and where. */
   owner?: string
   /** Address of the app's page that the visit came from, if there is one. */
   behind?: string
-  shown?: Record<string, unknown>
 }
 
 /** Who is signed in, and where they work. */
 export const owner = `${myMessage.id} ${myMessage.projectNo}`
 const entry = (): Entry => history.state ?? {}
 
-const own = entry().owner === owner ? entry() : {}
+/** Somebody comes back to the page, or has loaded it again. */
+const isBack = entry().owner === owner
 
 /** Under this name the page that is left tells the next one of this tab what lies behind it. */
 const BEHIND = 'behind'
@@ -31,13 +30,10 @@ const BEHIND = 'behind'
 export const behind =
   (entry().owner ? entry().behind : history.length > 1 && sessionStorage.getItem(BEHIND)) || undefined
 
-let isLeft = false
 addEventListener('pagehide', () => {
-  isLeft = true
   sessionStorage.setItem(BEHIND, successor ? (behind ?? '') : location.href)
 })
 addEventListener('pageshow', () => {
-  isLeft = false
   // Tabs that are opened from here begin with a copy of what is stored.
   sessionStorage.removeItem(BEHIND)
 })
@@ -46,20 +42,24 @@ let covers = entry().covers ?? 0
 /** The page that takes the place of this one. */
 let successor = ''
 
-if (entry().owner !== owner) write('replaceState')
+if (!isBack) write('replaceState')
 
-function write(way: 'pushState' | 'replaceState', address?: string, shown?: Entry['shown']): void {
-  const state: Entry = { covers, owner, behind, shown }
+function write(way: 'pushState' | 'replaceState', address?: string): void {
+  const state: Entry = { covers, owner, behind }
   try {
     history[way](state, '', address)
   } catch {
-    // Browsers refuse what is too large, or too much at once. Then the page begins anew when somebody comes back.
+    // Browsers refuse too much at once. Then the back key leaves the page with what lies over it.
   }
 }
 
-/** What the page remembered under this name when this entry showed it last. */
+/** Under this name the tab keeps what the page showed when it was left. Nobody else sees it. */
+const nameOfShown = () => `shown ${owner} ${location.href}`
+const shown: Record<string, unknown> = isBack ? JSON.parse(sessionStorage.getItem(nameOfShown()) ?? '{}') : {}
+
+/** What the page remembered under this name when it was left. */
 export function recall<Value>(name: string): Value | undefined {
-  return own.shown?.[name] as Value | undefined
+  return shown[name] as Value | undefined
 }
 
 const remembered = new Map<string, () => unknown>()
@@ -69,16 +69,17 @@ export function remember(name: string, read: () => unknown): void {
   remembered.set(name, read)
 }
 
-/**
- * Browsers copy all of it, and a long list takes them a while: so only when a tap may leave the page, or the phone may throw it
- * away. A page that is being left is hidden, too, and its entry may no longer be the current one.
- */
-export function keepShown(): void {
-  const shown = Object.fromEntries([...remembered].map(([name, read]) => [name, read()]))
-  write('replaceState', undefined, { ...own.shown, ...shown })
+function keepShown(): void {
+  for (const [name, read] of remembered) shown[name] = read()
+  try {
+    sessionStorage.setItem(nameOfShown(), JSON.stringify(shown))
+  } catch {
+    // The storage is full. The page begins anew when somebody comes back.
+  }
 }
-addEventListener('click', keepShown, { capture: true })
-document.addEventListener('visibilitychange', () => document.hidden && !isLeft && keepShown())
+addEventListener('pagehide', keepShown)
+// A phone may throw a hidden page away without a word.
+document.addEventListener('visibilitychange', () => document.hidden && keepShown())
 
 /** Gives the page another address, without leaving it. */
 export function changeAddress(address: string): void {

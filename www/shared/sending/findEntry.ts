@@ -1,0 +1,71 @@
+import { showToast } from '../dialogs/dialogs'
+import { quote } from '../dialogs/quote'
+import { askForPage, MOST_ROWS } from '../records/askForRows'
+import { growingPause } from '../requests/pause'
+import { askForNews } from '../requests/upToDate'
+import { isNoted, lostEntries, noteEntry, type SentEntry } from './sentEntries'
+
+/**
+ * Milliseconds from an entry's sending until a list that lacks it is proof: a busy server takes its time. And what got
+ * stuck on a dead line can still arrive when the line is back. Phones try again after pauses that double, so that takes at
+ * most as long again as the line was dead.
+ */
+const SOONEST = 10_000
+const LATEST = 120_000
+
+const searches = new Map<string, Promise<boolean>>()
+
+/** Looks for an entry in its list until it is certain whether it is stored. */
+export function findEntry(entry: SentEntry): Promise<boolean> {
+  const search = searches.get(entry.drafts) ?? searchFor(entry).finally(() => searches.delete(entry.drafts))
+  searches.set(entry.drafts, search)
+  return search
+}
+
+async function searchFor(entry: SentEntry): Promise<boolean> {
+  const list = { ...entry.list, pageSize: entry.list.pageSize && MOST_ROWS }
+  const pause = growingPause()
+  let proof = entry.isMissing ? 0 : undefined
+  let page = 1
+  let begun = 0
+  for (;;) {
+    if (page === 1) begun = Date.now()
+    let hasAnswered = false
+    const reply = await askForPage(list, page, {}, (_, byServer) => {
+      hasAnswered = byServer
+    })
+    // Whoever hears of its row drops the note.
+    if (!isNoted(entry)) return true
+    if (reply || hasAnswered) {
+      const silence = Date.now() - entry.time
+      proof ??= entry.time + Math.min(Math.max(2 * silence, SOONEST), LATEST)
+      page += 1
+      if (reply && page <= reply.dataList.totalPages) continue
+      if (begun >= proof) break
+      page = 1
+    }
+    await pause()
+  }
+  noteEntry({ ...entry, isMissing: true })
+  return false
+}
+
+/** Wherever the user is by then, they hear what became of an entry that got no reply. */
+export function followEntries(): void {
+  for (const entry of lostEntries()) {
+    // Its form may already be looking for it.
+    if (entry.isMissing || searches.has(entry.drafts)) continue
+    findEntry(entry).then((isStored) => {
+      if (!isStored) return tellMissing(entry)
+      showToast(`${nameOf(entry)}提交成功`, { long: true })
+      askForNews()
+    })
+  }
+}
+
+/** It is still in its form. */
+export function tellMissing(entry: SentEntry): void {
+  showToast(`没有查到${nameOf(entry)}，请重新提交`, { long: true })
+}
+
+const nameOf = ({ fields: { title, name } }: SentEntry) => quote(title ?? name)
