@@ -2,14 +2,23 @@ import { type Box3, Vector3 } from '../foundation/three'
 import type { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { RenderModel } from '../scene/RenderModel'
 import type { ViewportPoint } from '../shared/screenSpaces'
+import type { AppearanceOperations } from './AppearanceOperations'
 import type { ModelKind } from './ModelKind'
-import type { HitRecord } from './Picking'
+import type { HitRecord, Picking } from './Picking'
+import type { Stage } from './Stage'
 import type { CameraDescription } from './setViewFromCamera'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+
+/** What buildings bring along, and how they are picked and marked. */
+interface BuildingsHost
+  extends Pick<Stage, 'api' | 'modelQueue' | 'renderer'>,
+    Pick<AppearanceOperations, 'setLightPresetFromFile' | 'setLightPreset' | 'currentLightPreset'> {
+  readonly picking: Picking
+  highlightFragment(model: RenderModel, fragId: number, value: boolean, simpleHighlight?: boolean): void
+}
 
 /** Models in space, which are lit and turned, and picked by rays. */
 export class Buildings implements ModelKind {
-  constructor(private readonly engine: Viewer3DImpl) {}
+  constructor(private readonly engine: BuildingsHost) {}
 
   enter(): void {}
 

@@ -6,14 +6,31 @@ import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
 import type { RenderModel } from '../scene/RenderModel'
 import type { LineMaterialOptions } from '../shared/drawing'
 import type { ViewportPoint } from '../shared/screenSpaces'
+import type { AppearanceOperations } from './AppearanceOperations'
+import type { FileView } from './FileView'
 import { MarkedObjects } from './MarkedObjects'
 import type { ModelKind } from './ModelKind'
-import { SELECTION_2D } from './Overlays'
-import type { HitRecord } from './Picking'
+import { type Overlays, SELECTION_2D } from './Overlays'
+import type { HitRecord, Picking } from './Picking'
+import type { Stage } from './Stage'
 import type { CameraDescription } from './setViewFromCamera'
 import { scaleBeside } from './sheetScale'
 import { sheetView } from './sheetView'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+
+/** What drawings change in the whole viewer, which is another one with a sheet than with a building. */
+interface DrawingsHost
+  extends Stage,
+    Pick<
+      AppearanceOperations,
+      'lightDrawing' | 'lightBuildings' | 'setClearColors' | 'fireRenderOptionChanged'
+    > {
+  /** The latest one. */
+  readonly drawing: RenderModel | null
+  readonly picking: Picking
+  readonly overlays: Overlays
+  readonly fileView: FileView
+  syncCamera(syncWorldUp: boolean): void
+}
 
 /** CSS pixels beside a line that a mouse may miss it by. */
 const POINTER_REACH = 2
@@ -36,7 +53,7 @@ export class Drawings implements ModelKind {
   /** Of those that are complete: only then the largest id is known. */
   private readonly marked = new Map<RenderModel, MarkedObjects>()
 
-  constructor(private readonly engine: Viewer3DImpl) {}
+  constructor(private readonly engine: DrawingsHost) {}
 
   enter(model: RenderModel): void {
     this.engine.matman().initLayersTexture(model)
@@ -98,7 +115,7 @@ export class Drawings implements ModelKind {
   light(): void {}
 
   firstView(model: RenderModel, { aspect }: UnifiedCamera): CameraDescription {
-    return sheetView(model.getBoundingBox() as Box3, aspect, this.engine.freePart())
+    return sheetView(model.getBoundingBox() as Box3, aspect, this.engine.api.navigation.freePart())
   }
 
   /** There is no way to a view that will soon be another one. */
@@ -135,9 +152,8 @@ export class Drawings implements ModelKind {
     this.growing = undefined
     // Only now its scale is known.
     this.size(model)
-    this.marked.set(model, new MarkedObjects(engine, model))
-    const selection = engine.selector.getAggregateSelection().find((record) => record.model === model)
-    for (const dbId of selection?.selection ?? []) this.highlight(model, dbId, true)
+    this.marked.set(model, new MarkedObjects(engine, engine.overlays, model))
+    for (const dbId of model.selector?.getSelection() ?? []) this.highlight(model, dbId, true)
   }
 
   leave(model: RenderModel, others: readonly RenderModel[]): void {
@@ -151,7 +167,7 @@ export class Drawings implements ModelKind {
     }
     engine.renderer().exit2DMode()
     engine.fireRenderOptionChanged()
-    engine.removeOverlayScene(SELECTION_2D)
+    engine.overlays.scenes.delete(SELECTION_2D)
   }
 
   // --- Picking ----------------------------------------------------------------------------------------------
@@ -170,7 +186,7 @@ export class Drawings implements ModelKind {
   worldPoint(point: ViewportPoint): HitRecord | null {
     const { engine } = this
     const { drawing: model } = engine
-    const place = engine.intersectGroundViewport(point)
+    const place = engine.picking.intersectGround(point)
     if (!model || !place) return null
     const box = model.getBoundingBox() as Box3
     const isOnPaper = box.containsPoint(place.clone().setZ(box.min.z))
@@ -180,7 +196,7 @@ export class Drawings implements ModelKind {
   private objectNear(point: ViewportPoint, side: number): HitRecord | null {
     const { engine } = this
     const id = engine.renderer().idInPicture(point.x, point.y, side)
-    const place = id === -1 ? null : engine.intersectGroundViewport(point)
+    const place = id === -1 ? null : engine.picking.intersectGround(point)
     const { model, dbId } = engine.modelQueue().ids.objectOf(id) ?? { model: engine.drawing, dbId: 0 }
     if (!model || !place) return null
     const fragId = drawingOf(model).fragments.dbId2fragId.get(dbId)

@@ -2,6 +2,8 @@ import type { Matrix4 } from '../foundation/three'
 import { LineMaterial } from '../render/LineMaterial'
 import type { MeshInfo } from '../scene/FragmentList'
 import type { JovBufferGeometry } from '../scene/JovBufferGeometry'
+import type { MultiModelSelector } from '../scene/MultiModelSelector'
+import type { MultiModelVisibilityManager } from '../scene/MultiModelVisibilityManager'
 import { mainModel } from '../scene/mainModel'
 import type { RenderModel } from '../scene/RenderModel'
 import {
@@ -11,18 +13,44 @@ import {
   OBJECT_TREE_CREATED_EVENT,
   OBJECT_TREE_UNAVAILABLE_EVENT,
 } from '../shared/eventNames'
+import type { AnimationHost } from './animation/AnimationHost'
 import type { AnimationSet } from './animation/animationDocument'
 import { KeyFrameAnimator } from './animation/KeyFrameAnimator'
+import type { EngineControls } from './EngineOwner'
+import type { Exploding } from './Exploding'
+import type { GroundEffects } from './GroundEffects'
 import type { ModelKind } from './ModelKind'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+import type { Overlays } from './Overlays'
+import type { Stage } from './Stage'
 import { waitForModel } from './waitForModel'
+
+/** Who has to do with a model that comes or goes. */
+interface ModelsHost extends Stage {
+  // These follow from the models.
+  model: RenderModel | null
+  isLoading: boolean
+  keyFrameAnimator: KeyFrameAnimator | null
+
+  kindOf(model: RenderModel): ModelKind
+  readonly selector: MultiModelSelector
+  readonly visibilityManager: MultiModelVisibilityManager
+  readonly overlays: Overlays
+  readonly ground: GroundEffects
+  readonly exploding: Exploding
+  readonly controls: EngineControls
+  setViewFromFile(model: RenderModel, skipTransition: boolean): void
+  initLights(distance: number): void
+  signalProgress(percent: number, message: string): void
+  visibilityChanged(): void
+  fireRenderOptionChanged(): void
+}
 
 /** The models in the engine, from the moment when a package has been read until they are unloaded. */
 export class EngineModels {
   private readonly lineMaterials = new WeakMap<RenderModel, Map<string, LineMaterial>>()
   private animatedModel: RenderModel | undefined
 
-  constructor(private readonly engine: Viewer3DImpl) {}
+  constructor(private readonly engine: ModelsHost & AnimationHost) {}
 
   /**
    * The main model settles view, lights and scale of the viewer; others join it. A building that comes to a drawing takes
@@ -53,7 +81,7 @@ export class EngineModels {
     }
     kind.light(model)
     engine.fireRenderOptionChanged()
-    engine.redraw()
+    engine.changes.count('looks')
   }
 
   setupMesh(model: RenderModel, geometry: JovBufferGeometry, materialId: string, matrix?: Matrix4): MeshInfo {
@@ -123,12 +151,8 @@ export class EngineModels {
     engine.setViewFromFile(model, true)
   }
 
-  /** Leaves an empty screen. */
   unloadAll(): void {
-    const { engine } = this
-    engine.renderer().beginScene(engine.scene, engine.camera, engine.lights, true)
-    engine.renderer().composeFinalFrame()
-    for (const model of [...engine.modelQueue().getModels()].reverse()) this.unload(model)
+    for (const model of [...this.engine.modelQueue().getModels()].reverse()) this.unload(model)
   }
 
   private surfaceMaterial(model: RenderModel, geometry: JovBufferGeometry, materialId: string) {

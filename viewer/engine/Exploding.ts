@@ -1,11 +1,11 @@
 import { EXPLODE_CHANGE_EVENT, OBJECT_TREE_CREATED_EVENT } from '../shared/eventNames'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+import type { Stage } from './Stage'
 
 /** How far the parts of all models have moved away from each other, from 0, as built, to 1. */
 export class Exploding {
   scale = 0
 
-  constructor(private readonly engine: Viewer3DImpl) {
+  constructor(private readonly engine: Pick<Stage, 'api' | 'modelQueue' | 'sceneUpdated'>) {
     engine.api.addEventListener(OBJECT_TREE_CREATED_EVENT, this.onObjectTree)
   }
 

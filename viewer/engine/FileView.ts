@@ -1,15 +1,28 @@
 import { type Box3, Sphere, Vector3 } from '../foundation/three'
 import { isSamePlace, type Placement } from '../navigation/fitBox'
 import type { RenderModel } from '../scene/RenderModel'
-import { adjustOrthoCamera, type CameraDescription, setViewFromCamera } from './setViewFromCamera'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+import type { EngineControls } from './EngineOwner'
+import type { ModelKind } from './ModelKind'
+import {
+  adjustOrthoCamera,
+  type CameraDescription,
+  setViewFromCamera,
+  type ViewedScene,
+} from './setViewFromCamera'
+
+/** Whose models are opened. */
+interface OpenedScene extends ViewedScene {
+  readonly controls: EngineControls
+  getVisibleBounds(includeGhosted: boolean): Box3
+  kindOf(model: RenderModel): Pick<ModelKind, 'firstView'>
+}
 
 /** The view that a model opens with: its file names it, or its kind has one. "Home" leads there. */
 export class FileView {
   /** Where it was taken from last. */
   private place: Placement = { position: new Vector3(), target: new Vector3() }
 
-  constructor(private readonly engine: Viewer3DImpl) {}
+  constructor(private readonly engine: OpenedScene) {}
 
   show(model: RenderModel, skipTransition: boolean): void {
     const view = this.of(model)

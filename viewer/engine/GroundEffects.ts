@@ -4,8 +4,9 @@ import type { GroundShadow } from '../render/passes/GroundShadow'
 import type { RenderTarget } from '../render/RenderTarget'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { VISIBILITY_CHANGE_EVENT } from '../shared/eventNames'
+import type { EngineParts } from './engineParts'
 import type { Outcome, Turn } from './frame/Steps'
-import type { Viewer3DImpl } from './Viewer3DImpl'
+import type { Stage } from './Stage'
 
 type Batches = (RenderBatch | undefined)[]
 
@@ -70,6 +71,7 @@ function changeStyle(current: Style, { color, alpha }: Style): boolean {
 export class GroundEffects {
   readonly shadow: GroundShadow
   private reflection: GroundReflection | undefined
+  private hasPrograms = false
   private isShadowOn = true
   /** What casts the latest shadow that was begun. */
   private readonly casters = new Box3()
@@ -78,8 +80,11 @@ export class GroundEffects {
   private readonly shadowDrawing = new SpreadDrawing(10, 10)
   private readonly reflectionDrawing = new SpreadDrawing(20, 1)
 
-  constructor(private readonly engine: Viewer3DImpl) {
-    this.shadow = engine.parts.createShadow(engine.glrenderer())
+  constructor(
+    private readonly engine: Stage,
+    private readonly parts: EngineParts,
+  ) {
+    this.shadow = parts.createShadow(engine.glrenderer())
     engine.api.addEventListener(VISIBILITY_CHANGE_EVENT, this.dropHiddenFloor)
   }
 
@@ -95,8 +100,8 @@ export class GroundEffects {
 
   /** A drawing stands on none, and a building only when it is complete. A view of several pictures has none for it. */
   isShown(): boolean {
-    const { isLoading, loop, model } = this.engine
-    const hasGround = (this.isShadowOn || this.reflection !== undefined) && loop.rehearsal.hasEffects
+    const { isLoading, model } = this.engine
+    const hasGround = this.hasPrograms && (this.isShadowOn || this.reflection !== undefined)
     return hasGround && !isLoading && model !== null && !model.is2d() && this.pictureTarget !== undefined
   }
 
@@ -188,9 +193,10 @@ export class GroundEffects {
     return this.engine.renderer().getColorTarget()
   }
 
-  /** Lets the driver finish the shadow's programs while there is nothing to show. */
+  /** Lets the driver finish the shadow's programs while there is nothing to show. Until then the ground is empty. */
   rehearse(): void {
     const { pictureTarget } = this
+    this.hasPrograms = true
     if (this.isShadowOn && pictureTarget) this.shadow.rehearse(pictureTarget)
   }
 
@@ -254,9 +260,9 @@ export class GroundEffects {
   }
 
   private makeReflection(): void {
-    const { engine } = this
-    const { clientWidth, clientHeight } = engine.canvas
-    this.reflection = engine.parts.createReflection(engine.glrenderer(), clientWidth, clientHeight)
+    const { engine, parts } = this
+    const { clientWidth, clientHeight } = engine.camera
+    this.reflection = parts.createReflection(engine.glrenderer(), clientWidth, clientHeight)
     this.reflectionStyle = {}
   }
 
@@ -267,7 +273,7 @@ export class GroundEffects {
 }
 
 /** Around the models, and to the right, as the camera stands; nothing when there is none. The box has the ground as its foot. */
-function placeOfGround(engine: Viewer3DImpl): { centre: Vector3; size: Vector3; right: Vector3 } | undefined {
+function placeOfGround(engine: Stage): { centre: Vector3; size: Vector3; right: Vector3 } | undefined {
   const { model } = engine
   const { worldUpTransform } = engine.camera
   const box = (model && !model.isLoadDone() && model.getBoundingBox()) || engine.getVisibleBounds(true, false)

@@ -12,7 +12,6 @@ import {
 import { DefaultLightPreset, LightPresets } from '../materials/lightPresets'
 import type { MaterialHost } from '../materials/MaterialHost'
 import type { MaterialManager } from '../materials/MaterialManager'
-import type { ViewPart } from '../navigation/fitBox'
 import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
@@ -133,7 +132,7 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     this.selector = new MultiModelSelector(this)
     this.visibilityManager = new MultiModelVisibilityManager(this)
     this.exploding = new Exploding(this)
-    this.ground = new GroundEffects(this)
+    this.ground = new GroundEffects(this, parts)
     const [r, g, b, r2, g2, b2] = LightPresets[DefaultLightPreset].bgColorGradient
     this.setClearColors(r, g, b, r2, g2, b2)
     this.materials.addMaterialNonHDR('groundShadowDepthMaterial', this.ground.shadow.getDepthMaterial())
@@ -335,7 +334,10 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     this.models.unload(model)
   }
 
+  /** Leaves an empty screen. */
   unloadCurrentModel(): void {
+    this.context.beginScene(this.scene, this.camera, this.lights, true)
+    this.context.composeFinalFrame()
     this.models.unloadAll()
   }
 
@@ -390,12 +392,10 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
     if (!model.is2d() || !(maxX > minX && maxY > minY)) return
     const part = new Box3(new Vector3(minX, minY, 0), new Vector3(maxX, maxY, 0))
     part.applyMatrix4(drawingOf(model).placement)
-    this.setViewFromCamera(sheetView(part, this.camera.aspect, this.freePart()), skipTransition)
-  }
-
-  /** What the interface leaves of the view; none is all of it. */
-  freePart(): ViewPart | undefined {
-    return this.api.navigation.freePart() ?? undefined
+    this.setViewFromCamera(
+      sheetView(part, this.camera.aspect, this.api.navigation.freePart()),
+      skipTransition,
+    )
   }
 
   setViewFromCamera(description: CameraDescription, skipTransition?: boolean): void {

@@ -4,11 +4,8 @@ import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { CameraDescription } from './setViewFromCamera'
 
 /** Fits a part of a sheet into what is free of a view of that aspect, straight from above. */
-export function sheetView(
-  box: Box3,
-  aspect: number,
-  { left, right, top, bottom }: ViewPart = WHOLE_VIEW,
-): CameraDescription {
+export function sheetView(box: Box3, aspect: number, free: ViewPart | null): CameraDescription {
+  const { left, right, top, bottom } = free ?? WHOLE_VIEW
   const size = box.getSize(new Vector3())
   const [width, height] = [size.x || 1, size.y || 1]
   const target = box.getCenter(new Vector3())

@@ -27,6 +27,7 @@ const fragmentBox = new Box3()
 export interface ModelSelection {
   /** A fragment has got its geometry: a marked one must be shown as marked. */
   onFragmentActivated(fragId: number): void
+  getSelection(): number[]
   clearSelection(): void
   getSelectionVisibility(): { hasVisible: boolean; hasHidden: boolean }
 }

@@ -1,14 +1,16 @@
-import type { Animation } from './Animation'
+interface RunningTrack {
+  update(delta: number): void
+}
 
 /** The running tracks, in the order in which they were started. */
 export class AnimationHandler {
-  private readonly animations = new Set<Animation>()
+  private readonly animations = new Set<RunningTrack>()
 
-  play(animation: Animation): void {
+  play(animation: RunningTrack): void {
     this.animations.add(animation)
   }
 
-  stop(animation: Animation): void {
+  stop(animation: RunningTrack): void {
     this.animations.delete(animation)
   }
 
