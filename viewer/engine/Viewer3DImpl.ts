@@ -41,7 +41,7 @@ import { Exploding } from './Exploding'
 import type { ExtensionEngine } from './ExtensionEngine'
 import type { EngineParts } from './engineParts'
 import { FileView } from './FileView'
-import { CAUSES, Changes } from './frame/Changes'
+import { Changes } from './frame/Changes'
 import { frameTimes } from './frame/FrameBudget'
 import { FrameLoop } from './frame/FrameLoop'
 import { GroundEffects } from './GroundEffects'
@@ -169,13 +169,6 @@ export class Viewer3DImpl extends AppearanceOperations implements SceneHost, Mat
 
   redraw(): void {
     this.changes.count('looks')
-  }
-
-  /** For the console: the steps of the last frame that showed something new, each with what had changed. */
-  whyDrawn(): string {
-    const why = (thing: string) => CAUSES[thing as keyof typeof CAUSES] ?? `there was a new ${thing}`
-    const { steps } = this.webglRenderer
-    return steps.drawn.map(({ name, changed }) => [name, changed.map(why).join(', ')].join(': ')).join('\n')
   }
 
   /** The edges of a drawing's lines are translucent: drawn over themselves they would grow fat. */

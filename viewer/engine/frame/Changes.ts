@@ -1,21 +1,31 @@
-/** Why pictures are drawn, as the console tells it. Whoever changes one of these counts it up. */
-export const CAUSES = {
-  canvas: 'the canvas has another size, or the GPU has forgotten everything',
-  view: 'the camera has moved',
-  parts: 'other parts are shown, or they stand elsewhere',
-  visibility: 'parts were shown or hidden',
-  looks: 'a material, the light or a setting has changed',
-  arrivals: 'parts have arrived',
-  ground: 'the ground shows something else',
-  overlays: 'what lies over the model has changed',
-  highlight: 'the pointer has come to another object',
-  rest: 'the view has come to rest',
-  held: 'the view rests, but a finger may still hold it',
-  details: 'the picture lacked a detail',
-  programs: 'programs have been linked ahead',
-} as const
-
-type Cause = keyof typeof CAUSES
+/** Why pictures are drawn. Whoever changes one of these counts it up. */
+type Cause =
+  /** The canvas has another size, or the GPU has forgotten everything. */
+  | 'canvas'
+  /** The camera has moved. */
+  | 'view'
+  /** Other parts are shown, or they stand elsewhere. */
+  | 'parts'
+  /** Parts were shown or hidden. */
+  | 'visibility'
+  /** A material, the light or a setting has changed. */
+  | 'looks'
+  /** Parts have arrived. */
+  | 'arrivals'
+  /** The ground shows something else. */
+  | 'ground'
+  /** What lies over the model has changed. */
+  | 'overlays'
+  /** The pointer has come to another object. */
+  | 'highlight'
+  /** The view has come to rest. */
+  | 'rest'
+  /** The view rests, but a finger may still hold it. */
+  | 'held'
+  /** The picture lacked a detail. */
+  | 'details'
+  /** Programs have been linked ahead. */
+  | 'programs'
 
 /** What the steps of a picture make for each other. */
 type Product = 'shadow' | 'background' | 'scene' | 'overModel' | 'mean'

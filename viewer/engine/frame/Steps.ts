@@ -88,16 +88,11 @@ export class Steps {
   drawOld(frame: Frame, watch: StepWatch): Set<StepName> {
     const drawn = new Set<StepName>()
     let isBusy = false
-    watch.beginFrame()
-    try {
-      for (const state of this.states) {
-        const { atLeisure, isOverdue } = state.step
-        if (!this.isOld(state) || (atLeisure && isBusy && !isOverdue?.())) continue
-        if (this.drawIfDue(state, { ...frame, drawn }, watch)) drawn.add(state.step.name)
-        isBusy = true
-      }
-    } finally {
-      watch.endFrame(drawn.has('screen'))
+    for (const state of this.states) {
+      const { atLeisure, isOverdue } = state.step
+      if (!this.isOld(state) || (atLeisure && isBusy && !isOverdue?.())) continue
+      if (this.drawIfDue(state, { ...frame, drawn }, watch)) drawn.add(state.step.name)
+      isBusy = true
     }
     return drawn
   }
@@ -108,7 +103,7 @@ export class Steps {
     const changed = new Set(goesOn ? [] : step.reads.filter((_, i) => this.isNew(state, i)))
     const turn = { ...frame, changed, isOld: this.isOldStep }
     if (step.isDue?.(turn) === false) return false
-    watch.run(step.name, () => this.draw(state, turn), [...changed])
+    watch.run(step.name, () => this.draw(state, turn))
     return true
   }
 

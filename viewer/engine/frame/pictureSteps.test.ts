@@ -205,17 +205,6 @@ test('a building is shown without occlusion and ground until the GPU has the pro
   expect(engine.loop.lacksSomething()).toBe(false)
 })
 
-test('the console tells what was drawn, and why', () => {
-  const { engine, frame } = engineWithModel()
-  frame()
-  engine.addOverlay('selection', new Mesh())
-  frame()
-  frame()
-  const lines = engine.whyDrawn().split('\n')
-  expect(lines).toContain('overlays: what lies over the model has changed')
-  expect(lines.map((line) => line.split(':')[0])).toEqual(['objects after the model', 'overlays', 'screen'])
-})
-
 test('what comes into use soon is drawn once, when nothing else is to do', () => {
   const { engine, frame } = engineWithModel()
   engine.loop.rehearsal.add([new PhongMaterial(), new PhongMaterial()])

@@ -10,8 +10,8 @@ import type { Step, Turn } from './Steps'
 const mayGoOn = ({ changed, isHeld }: Turn) => changed.size > 0 || !isHeld
 
 /**
- * All that a frame can draw, in this order. A step is drawn when something that it reads has changed since; `whyDrawn` of
- * the engine tells what that was. The last one goes on with the list in `render/screenSteps.ts`.
+ * All that a frame can draw, in this order. A step is drawn when something that it reads has changed since. The last one
+ * goes on with the list in `render/screenSteps.ts`.
  */
 export function pictureSteps(
   engine: FrameHost,
