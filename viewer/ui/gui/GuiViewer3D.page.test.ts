@@ -497,6 +497,22 @@ test('two fingers that land on the toolbar don’t zoom the page', async () => {
   expect(window.top?.visualViewport?.scale).toBe(1)
 })
 
+test('whatever is open, an open menu lies over it', async () => {
+  await load('house.vkt')
+  const choices = ['first', 'second'].map((id) => ({ id, icon: 'kelv-icon-box' }))
+  addToolButton(viewer, { id: 'toolbar-cut', icon: 'kelv-icon-box', isFirst: true, beside: [], choices })
+  buttonOf('explodeTool').click()
+  const panel = new DockingPanel(viewer.container, 'all', 'Over the whole viewer')
+  panel.setVisible(true)
+  Object.assign(panel.container.style, { width: '100%', height: '100%', resize: 'none' })
+  await mouse.move(100, 200)
+  buttonOf('cut').click()
+  for (const choice of buttonOf('cut').querySelectorAll('.kelv-button')) {
+    const { left, top } = choice.getBoundingClientRect()
+    expect(choice.contains(document.elementFromPoint(left + 20, top + 20))).toBe(true)
+  }
+})
+
 test('menus stay inside the viewer and above the toolbar', async () => {
   await load('house.vkt')
   const edges = (selector: string) => (page.querySelector(selector) as HTMLElement).getBoundingClientRect()

@@ -47,7 +47,9 @@ export class RenderOptionsPanel extends DockingPanel {
   constructor(viewer: Viewer3D) {
     super(viewer.container, 'RenderOptionsPanel', 'Rendering Options', {}, { viewer })
     const { container } = this
-    Object.assign(container.style, { width: '320px', height: '460px', top: '260px', left: '220px' })
+    // In a low viewer it begins further up.
+    const top = 'clamp(0px, 100% - 300px, 260px)'
+    Object.assign(container.style, { width: '320px', height: '460px', top, left: '220px' })
     container.dockRight = true
     this.createScrollContainer({ heightAdjustment: 70, marginTop: 20 }).append(this.table)
 

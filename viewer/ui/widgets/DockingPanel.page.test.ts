@@ -2,6 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { mouse } from '../../../test/hands'
 import { DockingPanel } from './DockingPanel'
+import { Tree } from './Tree'
+import { TreeDelegate } from './TreeDelegate'
 
 let parent: HTMLElement
 
@@ -92,6 +94,25 @@ test('a panel stays where the button went up, also when the page didn’t hear o
   await mouse.move(210, 180)
   expect(placeOf(panel)).toEqual(place)
   await mouse.release(210, 180)
+})
+
+test('names that don’t fit are told in full to a pointer that rests on them', async () => {
+  const panel = await openPanel()
+  const names = ['Wall', 'Basic wall of brick, 36.5 cm, with plaster on both sides: 482913']
+  const delegate = Object.assign(new TreeDelegate<string>(), {
+    getTreeNodeId: (name: string) => name,
+    getTreeNodeLabel: (name: string) => name,
+    isTreeNodeGroup: () => false,
+  })
+  for (const name of names) new Tree(delegate, name, panel.createScrollContainer())
+  const told = (box: Element) => {
+    box.dispatchEvent(new PointerEvent('pointerover', { bubbles: true }))
+    return (box as HTMLElement).title
+  }
+  expect(Array.from(panel.container.querySelectorAll('.treeview label'), told)).toEqual(['', names[1]])
+  expect(told(panel.title)).toBe('')
+  panel.setTitle(names[1])
+  expect(told(panel.title)).toBe(names[1])
 })
 
 test('a panel that ends in the middle of a drag leaves nothing behind', async () => {

@@ -98,6 +98,7 @@ export class DockingPanel {
     this.setTitle(title, this.options)
     this.closer = this.createCloseButton()
     this.container.append(this.closer)
+    this.addEventListener(this.container, 'pointerover', tellWhole)
   }
 
   /** The end of the panel. */
@@ -243,7 +244,6 @@ export class DockingPanel {
       if (!this.movedSinceLastClick) this.onTitleClick(event)
       this.movedSinceLastClick = false
     })
-    this.addEventListener(bar, 'mouseenter', () => tellWhole(bar))
     this.addEventListener(bar, 'dblclick', (event) => this.onTitleDoubleClick(event))
     return bar
   }

@@ -2,7 +2,6 @@ import { element } from '../../foundation/dom'
 import { isTouchDevice } from '../../shared/device'
 import { watchTaps } from '../../tools/gestures'
 import type { TreeDelegate, TreeNodeId } from './TreeDelegate'
-import { tellWhole } from './wholeText'
 import '../theme.css'
 import './tree.css'
 
@@ -331,8 +330,6 @@ export class Tree<Node> {
       if (isNew('press')) delegate.onTreeNodeRightClick(this, node, event)
     })
     listen('mouseover', (node, event) => {
-      const label = (event.target as Element).closest('header')?.querySelector('label')
-      if (label) tellWhole(label)
       // A finger doesn't hover: nobody would say when it has left.
       if (!finger) delegate.onTreeNodeHover(this, node, event)
     })

@@ -1,4 +1,8 @@
 /** Text that its box cuts off is told in full to a pointer that rests on it. */
-export function tellWhole(box: HTMLElement): void {
-  box.title = box.scrollWidth > box.clientWidth ? (box.textContent ?? '') : ''
+export function tellWhole({ target, currentTarget }: Event): void {
+  for (let box = target as HTMLElement; box !== currentTarget; box = box.parentElement as HTMLElement) {
+    if (getComputedStyle(box).textOverflow !== 'ellipsis') continue
+    box.title = box.scrollWidth > box.clientWidth ? (box.textContent ?? '') : ''
+    return
+  }
 }
