@@ -99,14 +99,13 @@ export class GroundEffects {
   // --- The steps of a picture -------------------------------------------------------------------------------
 
   /** A drawing stands on none, and a building only when it is complete. A view of several pictures has none for it. */
-  isShown(): boolean {
+  private hasGround(): boolean {
     const { isLoading, model } = this.engine
-    const hasGround = this.hasPrograms && (this.isShadowOn || this.reflection !== undefined)
-    return hasGround && !isLoading && model !== null && !model.is2d() && this.pictureTarget !== undefined
+    return this.hasPrograms && !isLoading && model?.is2d() === false && this.pictureTarget !== undefined
   }
 
   castsShadow(): boolean {
-    return this.isShadowOn && this.isShown()
+    return this.isShadowOn && this.hasGround()
   }
 
   /** Where there is a reflection, the shadow lies on that. */
@@ -115,7 +114,7 @@ export class GroundEffects {
   }
 
   showsReflection(): boolean {
-    return this.reflection !== undefined && this.isShown()
+    return this.reflection !== undefined && this.hasGround()
   }
 
   /** Whether a shadow is begun, and the batches are still those that cast it. */

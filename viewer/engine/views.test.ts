@@ -51,6 +51,21 @@ test.each([
   expect(eye?.toArray()).toEqual(wanted)
 })
 
+test('who looks at a model as it was opened sees all of it when the phone is turned, and others stay', () => {
+  const { engine } = engineWithModel()
+  const { camera, api } = engine
+  const turn = (width: number, height: number) => {
+    engine.resize(width, height)
+    engine.loop.tick(16)
+    return camera.position.distanceTo(camera.target)
+  }
+  const far = turn(200, 400)
+  expect(turn(400, 200)).toBeCloseTo(far / 2)
+  api.navigation.setView(new Vector3(7, 8, 9), new Vector3())
+  turn(200, 400)
+  expect(camera.position.toArray()).toEqual([7, 8, 9])
+})
+
 test('a view with a number that is none changes nothing', () => {
   const { engine } = engineWithModel()
   const before = engine.camera.clone()

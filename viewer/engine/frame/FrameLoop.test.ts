@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { engineWithModel, limitPictures, PARTS } from '../../../test/fixtures/drawnFrames'
 import { makeWholeModel } from '../../../test/fixtures/makeModel'
 import { recordingEngine } from '../../../test/fixtures/recordingEngine'
+import { UPDATE_CAMERA, UPDATE_SCENE } from '../animation/Animation'
 import { KeyFrameAnimator } from '../animation/KeyFrameAnimator'
 
 afterEach(() => {
@@ -88,6 +89,20 @@ test('what a page throws goes to the browser, and the picture goes on', () => {
   expect(reported).toHaveBeenCalledTimes(3)
 })
 
+test('what an animation moves is drawn, and who follows the camera hears of its way', () => {
+  const { engine, events, frame } = engineWithModel()
+  const animate = (changes: number) => {
+    engine.keyFrameAnimator = { update: () => changes } as never
+    events.length = 0
+    return [frame().includes('beginScene'), events.some(({ type }) => type === 'cameraChanged')]
+  }
+  expect([0, UPDATE_SCENE, UPDATE_CAMERA].map(animate)).toEqual([
+    [false, false],
+    [true, false],
+    [true, true],
+  ])
+})
+
 test('an animation may end the viewer', () => {
   const { engine } = engineWithModel()
   const steer = vi.spyOn(engine.controls, 'update')
@@ -170,6 +185,9 @@ test('a small picture is taken while parts move, and doesn’t wait for their sh
   const looks: (() => void)[] = []
   vi.stubGlobal('requestAnimationFrame', (look: () => void) => looks.push(look))
   const take = vi.fn()
+  engine.loop.whenWhole(take)
+  expect(take).toHaveBeenCalledOnce()
+  take.mockClear()
   engine.sceneUpdated(true)
   engine.loop.whenWhole(take)
   expect(take).not.toHaveBeenCalled()
@@ -177,6 +195,20 @@ test('a small picture is taken while parts move, and doesn’t wait for their sh
   frame()
   looks.pop()?.()
   expect(take).toHaveBeenCalledOnce()
+})
+
+test('a large model is shown while it grows, unless it is to come as a whole', () => {
+  const { engine, frame } = engineWithModel()
+  limitPictures(engine)
+  engine.redraw()
+  const draw = () => [frame().at(-1), engine.modelQueue().isDone()]
+  const growing = [draw(), draw()]
+  engine.toggleProgressive(false)
+  expect([...growing, draw()]).toEqual([
+    ['composeFinalFrame', false],
+    ['composeFinalFrame', false],
+    ['composeFinalFrame', true],
+  ])
 })
 
 test('a GPU that keeps the pictures waiting gets smaller ones, and a view that rests tells nothing of it', () => {
@@ -210,14 +242,25 @@ test('what lies over a model is there while the model grows, unless a page wants
   expect(begin()).toContain('clearAllOverlays')
 })
 
-test('occlusion stays while the view moves, unless that has to be quick', () => {
-  const { engine, frame } = engineWithModel()
-  const composeFinalFrame = vi.fn()
-  Object.assign(engine.renderer(), { composeFinalFrame })
-  for (const isQuick of [false, true]) {
+test.each([
+  // [occlusion, quick movements, what is drawn while the view moves, and whether it shows occlusion]
+  [true, false, 'resting', true],
+  [true, true, 'moving', false],
+  [false, true, 'resting', false],
+])(
+  'occlusion %s, quick movements %s: a moving view is drawn as a %s one, and all is there when it rests',
+  (sao, isQuick, kind, isThere) => {
+    const { engine, frame } = engineWithModel()
+    const context = engine.renderer()
+    const begun = vi.fn(context.beginScene)
+    const composed = vi.fn()
+    Object.assign(context.settings, { sao })
+    Object.assign(context, { beginScene: begun, composeFinalFrame: composed })
     engine.setOptimizeNavigation(isQuick)
     engine.syncCamera()
     frame()
-    expect(composeFinalFrame).toHaveBeenLastCalledWith(isQuick)
-  }
-})
+    expect([begun.mock.lastCall?.[4], composed.mock.lastCall]).toEqual([kind, [!isThere]])
+    frame()
+    expect([begun.mock.lastCall?.[4], composed.mock.lastCall]).toEqual(['resting', [false]])
+  },
+)

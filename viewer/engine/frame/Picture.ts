@@ -56,9 +56,9 @@ export class Picture {
   /** When the view rests, all is drawn once more. What takes several frames is to go on growing instead. */
   private kindFor(moved: boolean): PictureKind {
     const { engine, isWhole, rehearsal } = this
-    const { sao, toonShaded } = engine.renderer().settings
+    const { sao } = engine.renderer().settings
     const isQuick = moved && engine.skipAOWhenMoving && !engine.isLoading && isWhole
-    return sao && !toonShaded && (isQuick || !rehearsal.hasEffects) ? 'moving' : 'resting'
+    return sao && (isQuick || !rehearsal.hasEffects) ? 'moving' : 'resting'
   }
 
   drawModels(turn: Turn): Outcome | undefined {

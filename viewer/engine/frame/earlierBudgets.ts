@@ -3,8 +3,8 @@ const KEY = 'Kelvoran.Viewing.Private.FrameBudget'
 /** Triangles that viewers on this device could draw in a picture in the end, those of the last one first. */
 export function readBudgets(): number[] {
   try {
-    const kept: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]')
-    return Array.isArray(kept) ? kept.filter((triangles) => triangles > 0 && Number.isFinite(triangles)) : []
+    const kept: number[] = JSON.parse(localStorage.getItem(KEY) ?? '[]')
+    return kept.filter((triangles) => triangles > 0 && Number.isFinite(triangles))
   } catch {
     return []
   }

@@ -28,6 +28,11 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
   ],
   ['a material changed', ({ engine }) => engine.redraw(), [['beginScene', 'parts', 'composeFinalFrame'], []]],
   [
+    'parts have arrived',
+    ({ engine }) => engine.drawMissing(),
+    [['beginScene', 'parts', 'renderOverlays', 'composeFinalFrame'], []],
+  ],
+  [
     'an overlay changed',
     ({ engine }) => engine.addOverlay('selection', new Mesh()),
     [['renderOverlays', 'composeFinalFrame'], []],
@@ -231,6 +236,8 @@ test('a finger that rests on a half-drawn picture keeps nothing busy, and a pict
   engine.loop.completePicture()
   expect(begun.mock.calls.map(([, , , , kind]) => kind)).toEqual(['moving', 'resting'])
   expect(engine.modelQueue().isDone()).toBe(true)
+  engine.redraw()
+  expect(frame()).toContain('parts')
 })
 
 test('an animation without an end keeps neither occlusion nor the ground away', () => {
