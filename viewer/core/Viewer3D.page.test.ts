@@ -300,11 +300,11 @@ test('what a cut takes away leaves no trace where depths are drawn alone', async
 test('a saved view comes back', async () => {
   await loadSample(viewer, 'house')
   await settled(viewer)
-  viewer.select(idOf('墙'))
   viewer.hide(idOf('窗'))
+  viewer.select([idOf('墙'), idOf('窗')])
   viewer.setCutPlanes([new Vector4(1, 0, 0, -3)])
   const saved = viewer.getState()
-  expect(saved.objectSet?.[0].id).toHaveLength(1)
+  expect(saved.objectSet?.[0].id).toHaveLength(2)
 
   viewer.clearSelection()
   viewer.showAll()

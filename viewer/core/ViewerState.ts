@@ -216,12 +216,19 @@ export class ViewerState {
       return false
     }
     const { objectSet, viewport, renderOptions, cutplanes } = state
-    const isShown = !Array.isArray(objectSet) || !objectSet[0] || this.restoreObjects(objectSet[0])
+    const objects = Array.isArray(objectSet) ? objectSet[0] : undefined
+    const isShown = !objects || this.restoreVisible(objects)
+    // After that: whoever isolates or hides deselects, but what is hidden may be selected.
+    if (objects?.id) this.restoreSelection(numbersOf(objects.id))
     if (viewport) this.restoreCameraState(this.cameraOf(viewport), immediate)
     if (renderOptions) this.restoreRenderOptions(renderOptions)
     if (Array.isArray(cutplanes) && !viewer.impl.is2d) this.restoreCut(planesOf(cutplanes))
     for (const extension of viewer.loadedExtensions?.values() ?? []) extension.restoreState(state, immediate)
     return isShown
+  }
+
+  private restoreSelection(dbIds: number[]): void {
+    if (!isSameSet(dbIds, this.viewer.getSelection())) this.viewer.select(dbIds)
   }
 
   private restoreCut(planes: Vector4[]): void {
@@ -273,9 +280,8 @@ export class ViewerState {
   }
 
   /** Answers false when it is known that what was isolated can't be: that takes the object tree. */
-  private restoreObjects({ id, isolated, hidden, explodeScale }: Partial<ObjectState>): boolean {
+  private restoreVisible({ isolated, hidden, explodeScale }: Partial<ObjectState>): boolean {
     const { viewer } = this
-    if (id && !isSameSet(numbersOf(id), viewer.getSelection())) viewer.select(numbersOf(id))
     const isolatedIds = numbersOf(isolated)
     if (viewer.impl.is2d) {
       this.restoreLayers(isolatedIds)
