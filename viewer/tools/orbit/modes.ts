@@ -32,27 +32,22 @@ export function triggeredMode(now: Situation): Mode {
   return now.is2D && (mode === ORBIT || mode === FREE_ORBIT) ? PAN : mode
 }
 
+/** What a button does with the keys that are held, by the first letters of SHIFT, CONTROL and ALT. */
+const WITH_KEYS: { [trigger: number]: { [keys: string]: Mode } } = {
+  [Trigger.LEFT]: { s: PAN },
+  [Trigger.MIDDLE]: { '': PAN, c: PAN, a: PAN, ca: PAN },
+  [Trigger.RIGHT]: { '': PAN, s: DOLLY, a: DOLLY, sc: PAN, ca: PAN, sca: PAN },
+}
+
 function modeInSpace(now: Situation): Mode {
-  const { trigger, shift, control, alt } = now
-  if (trigger === Trigger.MIDDLE && shift) return now.first
-  if (now.dollying || isDolly(now)) {
-    const pansInstead =
-      (trigger === Trigger.RIGHT || trigger === Trigger.MIDDLE) && !shift && !control && !alt
-    return pansInstead ? PAN : DOLLY
-  }
-  if (isTrack(now)) return PAN
-  return now.touch === 'pan' || now.touch === 'pinch' ? 'dollypan' : now.activated
-}
-
-function isDolly({ activated, trigger, touch, shift, control, alt }: Situation): boolean {
-  if (trigger === Trigger.RIGHT && !control && shift !== alt) return true
-  return activated === DOLLY && !alt && touch !== 'pinch'
-}
-
-function isTrack({ activated, trigger, touch, shift, control, alt }: Situation): boolean {
-  if (trigger === Trigger.LEFT && shift && !control && !alt) return true
-  // With SHIFT it runs the first mode, and that is settled by now.
-  if (trigger === Trigger.MIDDLE) return true
-  if (trigger === Trigger.RIGHT && (shift ? control : control === alt)) return true
-  return activated === PAN && !alt && touch !== 'pinch'
+  const { activated, first, trigger, touch, shift, control, alt, dollying } = now
+  if (trigger === Trigger.MIDDLE && shift) return first
+  const keys = [shift && 's', control && 'c', alt && 'a'].filter(Boolean).join('')
+  const byButton = WITH_KEYS[trigger]?.[keys]
+  const isPlain = !alt && touch !== 'pinch'
+  const dollies = dollying || (activated === DOLLY && isPlain)
+  if (dollies && (keys || !byButton)) return DOLLY
+  if (byButton) return byButton
+  const isTouched = touch === 'pan' || touch === 'pinch'
+  return isTouched && !(activated === PAN && isPlain) ? 'dollypan' : activated
 }
