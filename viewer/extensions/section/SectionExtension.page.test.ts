@@ -201,6 +201,14 @@ test.each<[what: string, steps: [what: string, act: () => unknown, state: string
   }
 })
 
+test('a plane that is tilted stays in sight, also where the mouse can’t lead it', async () => {
+  extension().setSectionStyle('Y')
+  await settled(viewer)
+  await holdArc(20)
+  await mouse.move(980, 670, { button: 'left' })
+  expect(state()[3]).toBe('handles,marks,outline')
+})
+
 const [WIDTH, HEIGHT] = [1000, 700]
 
 function picture(): Uint8ClampedArray {

@@ -325,15 +325,16 @@ export class SectionTool extends ToolInterface {
   }
 
   private move(event: Pointer): boolean {
-    const { section } = this
-    if (section && this.isDragging && this.controls.some((control) => control.onPointerMove(event))) {
+    const { section, controls } = this
+    if (section && this.isDragging) {
+      for (const control of controls) control.onPointerMove(event)
       section.followMeshes()
       this.updateControls()
       this.viewer.engine.setCutPlanes(section.cutPlanes)
       return true
     }
     if (section && !('pointers' in event)) this.showUnder(section, event)
-    return this.controls.some((control) => control.onPointerHover(event))
+    return controls.some((control) => control.onPointerHover(event))
   }
 
   /** Once a mouse has found the section, outlines and handles show only while it is there. */
