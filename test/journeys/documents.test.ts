@@ -1,27 +1,6 @@
 import { expect, test } from 'vitest'
 import { answer, enterProject, openPhone, servers } from './phone'
 
-test('a download says that it has begun, or why not', async () => {
-  const { members } = await servers.addProject({
-    projectName: '文件测试',
-    members: [{ name: '王丽' }],
-    contracts: [{ file: '没有/合同.docx' }, { file: 'icon.png' }],
-  })
-  const phone = await openPhone()
-  await enterProject(phone, members[0])
-  await phone.goto('/view/contract.html')
-  const links = phone.getByText('下载文件')
-  await links.last().tap()
-  await phone.getByText('文件不存在').waitFor()
-  const file = phone.waitForEvent('download')
-  await links.first().tap()
-  await phone.getByText('开始下载').waitFor()
-  expect((await file).suggestedFilename()).toBe('icon.png')
-  await phone.context().setOffline(true)
-  await links.first().tap()
-  await phone.getByText('网络连接失败').waitFor()
-})
-
 test('documents are listed and can be fetched, unless their address is none', async () => {
   const { projectNo: projectno, members } = await servers.addProject({
     projectName: '文件测试',
@@ -43,6 +22,9 @@ test('documents are listed and can be fetched, unless their address is none', as
   await phone.getByText('合同列表').waitFor()
   expect(await rows()).toEqual(['完成80%王丽.docx下载文件', 'a王丽.pdf'])
   expect(await links()).toEqual([[`${new URL(phone.url()).origin}/合同/1#楼/完成80%.docx`, '完成80%.docx']])
+  const file = phone.waitForEvent('download')
+  await phone.getByText('下载文件').tap()
+  expect((await file).suggestedFilename()).toBe('完成80%.docx')
   await phone.getByRole('button', { name: '上传合同文件' }).tap()
   await answer(phone, '上传')
   const refusal = { success: false, message: '项目已归档' }

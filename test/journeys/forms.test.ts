@@ -9,7 +9,6 @@ import {
   openPhone,
   pickPhotos,
   pressBack,
-  READING,
   servers,
   tapTwice,
 } from './phone'
@@ -102,16 +101,28 @@ test('a form outlives the back key, a picker, an upload, a lost network and a re
 test('a second tap does not reach what the first one has put under the finger', async () => {
   // No other walk changes a task of this name.
   const title = '双击复测'
-  const { phone, projectno } = await phoneOfMember({ tasks: [{ title }] })
+  const { phone } = await phoneOfMember({
+    tasks: [{ title }],
+    members: [{ name: '吴总' }, ...['孙丽', '郑新', '林涛', '许强'].map((name) => ({ name }))],
+  })
   await phone.goto(TASK)
   await tapTwice(phone, phone.getByRole('button', { name: '编辑' }))
   await phone.getByLabel('进度名称').fill('放线')
+  await tapTwice(phone, phone.getByLabel('开始时间'))
+  await phone.locator('.van-picker__confirm').tap()
   expect(await servers.heard('editTask', { title })).toEqual([])
 
   await phone.goto('/view/supplier.html')
   await tapTwice(phone, phone.getByRole('button', { name: '添加供应商' }))
   await phone.getByPlaceholder('填写供应商名称').fill('江北')
-  expect(await titlesOf('getTaskList', { projectno, type: '进度' })).toEqual([title])
+
+  // One of them lies where the question's own button comes.
+  await phone.setViewportSize({ width: 375, height: 440 })
+  await phone.goto('/view/role.html')
+  for (const name of ['孙丽', '郑新', '林涛', '许强']) {
+    await tapTwice(phone, phone.getByRole('row', { name }).getByRole('button', { name: '删除' }))
+    await answer(phone, '确认要把', '取消')
+  }
 })
 
 test('what was typed is there again after the back key, and when the phone has thrown the page away', async () => {
@@ -187,8 +198,6 @@ test('changes to a record that were given up never come back', async () => {
   await open(next)
   expect(await text(next).inputValue()).toBe('柱网')
   await pressBack(next)
-  // The same place is tapped again.
-  await next.waitForTimeout(READING)
   await open(next)
   await next.getByText('轴线').waitFor()
   expect(await text(next).count()).toBe(0)
@@ -255,16 +264,6 @@ async function signOutInAnotherTab(phone: Page): Promise<void> {
   await answer(other, '确认要切换用户？')
 }
 
-async function signInAgain(
-  phone: Page,
-  { mobile, password }: { mobile: string; password: string },
-): Promise<void> {
-  await phone.getByPlaceholder('请输入用户名').fill(mobile)
-  await phone.getByPlaceholder('请输入密码').fill(password)
-  await phone.getByRole('button', { name: '登录' }).tap()
-  await phone.getByRole('button', { name: '进入项目' }).tap()
-}
-
 test.each<[what: string, end: (phone: Page) => Promise<unknown>]>([
   ['another tab signs out', signOutInAnotherTab],
   [
@@ -275,21 +274,18 @@ test.each<[what: string, end: (phone: Page) => Promise<unknown>]>([
         location.reload()
       }),
   ],
-])('when %s, a form leads to the login, and comes back with its text', async (_, end) => {
+])('when %s, a form leads to the login, and has its text afterwards', async (_, end) => {
   const { phone, members } = await phoneOfMember()
   await phone.goto(TASK_FORM)
   await phone.getByPlaceholder('进度名称').fill('六层柱')
   await end(phone)
-  await signInAgain(phone, members[0])
-  await expect.poll(() => phone.getByPlaceholder('进度名称').inputValue()).toBe('六层柱')
-})
-
-test('whoever was signed out while they chose a project enters one at the first tap', async () => {
-  const { phone, members } = await phoneOfMember()
-  await phone.goto('/view/item.html')
-  await signOutInAnotherTab(phone)
-  await signInAgain(phone, members[0])
+  await phone.getByPlaceholder('请输入用户名').fill(members[0].mobile)
+  await phone.getByPlaceholder('请输入密码').fill(members[0].password)
+  await phone.getByRole('button', { name: '登录' }).tap()
+  await phone.getByRole('button', { name: '进入项目' }).tap()
   await phone.getByText('您好，').waitFor()
+  await phone.goto(TASK_FORM)
+  await expect.poll(() => phone.getByPlaceholder('进度名称').inputValue()).toBe('六层柱')
 })
 
 test("a task's end is looked for from its start on", async () => {

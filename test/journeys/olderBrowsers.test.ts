@@ -4,7 +4,7 @@ import type { Page } from 'playwright'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
 import { helpPlaywright, oldestChromium } from '../fixtures/oldestChromium'
-import { choose, enterProject, openPhone, READING, servers } from './phone'
+import { choose, enterProject, openPhone, servers } from './phone'
 
 beforeAll(() => {
   vi.stubEnv('CHROMIUM', oldestChromium())
@@ -56,7 +56,6 @@ test('lists, forms and a building work in the oldest browser', async () => {
 
   // Way back and way forth are as long as in the newest ones.
   for (const page of ['view/tab', 'view/blueprint', 'slip']) {
-    await phone.waitForTimeout(READING)
     await back.tap()
     await phone.waitForURL(`**/${page}*`)
   }

@@ -97,14 +97,10 @@ export async function openTab(phone: Page, name: string): Promise<void> {
   })
 }
 
-/** In milliseconds. The app takes a quicker tap for the second half of a double one, where it hits the same place. */
-export const READING = 200
-
 /** Waits for an alert or a question with this text and taps one of its buttons. */
 export async function answer(phone: Page, text: string, button = '确认'): Promise<void> {
   const dialog = phone.getByRole('dialog').filter({ hasText: text })
   await dialog.waitFor()
-  await phone.waitForTimeout(READING)
   await dialog.getByRole('button', { name: button, exact: true }).tap()
 }
 
@@ -139,24 +135,17 @@ export async function pressBack(phone: Page): Promise<void> {
   await phone.goBack({ waitUntil: 'commit' })
 }
 
-/** Taps the place of a button twice, 150 ms apart by the clock of the screen however busy the machine is. */
+/** Taps the place of a button twice, while what comes with the first tap is still coming however busy the machine is. */
 export async function tapTwice(phone: Page, button: Locator): Promise<void> {
   const { x, y, width, height } = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   const session = await phone.context().newCDPSession(phone)
   const finger = [{ x: x + width / 2, y: y + height / 2 }]
-  const start = Date.now()
-  for (const [type, milliseconds] of [
-    ['touchStart', 0],
-    ['touchEnd', 50],
-    ['touchStart', 150],
-    ['touchEnd', 200],
-  ] as const) {
-    await session.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: type === 'touchStart' ? finger : [],
-      timestamp: (start + milliseconds) / 1000,
-    })
+  await session.send('Animation.enable')
+  await session.send('Animation.setPlaybackRate', { playbackRate: 0.05 })
+  for (const type of ['touchStart', 'touchEnd', 'touchStart', 'touchEnd'] as const) {
+    await session.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchStart' ? finger : [] })
   }
+  await session.send('Animation.setPlaybackRate', { playbackRate: 1 })
   await session.detach()
 }
 

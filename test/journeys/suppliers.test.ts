@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, choose, enterProject, heard, openPhone, pressBack, READING, servers } from './phone'
+import { answer, choose, enterProject, heard, openPhone, pressBack, servers } from './phone'
 
 test('a supplier is added and changed, its deliveries are judged', async () => {
   const { projectNo: projectno, members } = await servers.addProject({
@@ -89,7 +89,6 @@ test('the arrow of a supplier in a tab of its own leads to the start page, also 
   await tab.waitForURL('**/supplierDets.html*')
   await pressBack(tab)
   await tab.getByRole('link', { name: '砂石' }).waitFor()
-  await tab.waitForTimeout(READING)
   await tab.getByRole('button', { name: '返回' }).tap()
   await tab.waitForURL('**/slip.html?x=1')
 })

@@ -1,17 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import {
-  answer,
-  ask,
-  choose,
-  enterProject,
-  heard,
-  openPhone,
-  pickPhotos,
-  READING,
-  servers,
-  startOf,
-} from './phone'
+import { answer, ask, choose, enterProject, heard, openPhone, pickPhotos, servers, startOf } from './phone'
 
 const PHOTO = 'www/icon.png'
 const LIST = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
@@ -130,8 +119,6 @@ test('a page of the list that fails is asked for again, and every task shows onc
     })
     .toEqual(tasks.map(({ title }) => title).reverse())
 
-  // It lies where the button was.
-  await phone.waitForTimeout(READING)
   // The seventh has become the first of the second page.
   await cards(phone).nth(6).tap()
   await phone.getByText('进度详情').waitFor()

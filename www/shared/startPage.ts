@@ -3,7 +3,6 @@ import 'vant/es/style/base.css'
 import './app.css'
 import './refusedStorage'
 import { type Component, createApp } from 'vue'
-import { ignoreSecondTaps } from './ignoreSecondTaps'
 import { sessionHasChanged } from './people/session'
 import { type Needs, signInFirst } from './people/signInFirst'
 import { tellMissingPart } from './requests/tellMissingPart'
@@ -26,7 +25,6 @@ export async function startPage(
 ): Promise<void> {
   if (!fixedSize) followPageWidth()
   hideWhenLeft()
-  ignoreSecondTaps()
   // Some browsers show that a button is pressed (`:active`) only where somebody listens for touches.
   document.addEventListener('touchstart', () => {}, { passive: true })
   addEventListener('vite:preloadError', () => tellMissingPart())
@@ -51,13 +49,27 @@ export async function startPage(
  * that was sent: on a slow network it would stand there until the page has been loaded anew.
  */
 function hideWhenLeft(): void {
-  const { style } = document.documentElement
+  const page = document.documentElement
   addEventListener('pagehide', () => {
-    style.opacity = '0'
+    page.style.opacity = '0'
+    stopPictures()
   })
   addEventListener('pageshow', ({ persisted }) => {
     if (persisted && (isDone || draftsHaveChanged() || sessionHasChanged())) location.reload()
-    else style.opacity = ''
-    if (persisted) followEntries()
+    else page.style.opacity = ''
+    if (!persisted) return
+    // The second one of two quick taps was meant for the page before.
+    page.animate({ pointerEvents: ['none', 'none'] }, 300)
+    followEntries()
   })
+}
+
+/** On a dead line, pictures of a page that was left would keep all of a browser's few connections. They wait until it is back. */
+function stopPictures(): void {
+  for (const picture of document.images) {
+    const address = picture.getAttribute('src')
+    if (picture.complete || !address) continue
+    picture.removeAttribute('src')
+    addEventListener('pageshow', () => picture.setAttribute('src', address), { once: true })
+  }
 }

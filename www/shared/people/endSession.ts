@@ -6,6 +6,6 @@ export function endSession(): void {
   localStorage.clear()
   sessionStorage.clear()
   forgetPhotos()
-  // The user wants it so: nobody is led back to this page.
+  // The user wants it so: nothing of this page is kept for them.
   stored.myData = undefined
 }

@@ -35,17 +35,14 @@ export let isDone = false
  */
 export function leaveDone(next?: string, query?: Record<string, string | number>): void {
   isDone = true
-  if (next) leaveDoneFor(pageAddress(next, query))
-  else goBack('step')
-}
-
-export function leaveDoneFor(address: string): void {
-  isDone = true
-  if (isLeft.value) return
-  isLeft.value = true
-  const { href } = new URL(address, location.href)
-  if (behind === href) leaveBackwards()
-  else replacePage(href)
+  if (!next) {
+    goBack('step')
+  } else if (!isLeft.value) {
+    isLeft.value = true
+    const { href } = new URL(pageAddress(next, query), location.href)
+    if (behind === href) leaveBackwards()
+    else replacePage(href)
+  }
 }
 
 /** Where a page's way back leads: the launch page's home tab, its Me tab, the login page, or one page back. */
