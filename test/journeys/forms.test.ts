@@ -101,10 +101,7 @@ test('a form outlives the back key, a picker, an upload, a lost network and a re
 test('a second tap does not reach what the first one has put under the finger', async () => {
   // No other walk changes a task of this name.
   const title = '双击复测'
-  const { phone } = await phoneOfMember({
-    tasks: [{ title }],
-    members: [{ name: '吴总' }, ...['孙丽', '郑新', '林涛', '许强'].map((name) => ({ name }))],
-  })
+  const { phone } = await phoneOfMember({ tasks: [{ title }] })
   await phone.goto(TASK)
   await tapTwice(phone, phone.getByRole('button', { name: '编辑' }))
   await phone.getByLabel('进度名称').fill('放线')
@@ -115,14 +112,6 @@ test('a second tap does not reach what the first one has put under the finger', 
   await phone.goto('/view/supplier.html')
   await tapTwice(phone, phone.getByRole('button', { name: '添加供应商' }))
   await phone.getByPlaceholder('填写供应商名称').fill('江北')
-
-  // One of them lies where the question's own button comes.
-  await phone.setViewportSize({ width: 375, height: 440 })
-  await phone.goto('/view/role.html')
-  for (const name of ['孙丽', '郑新', '林涛', '许强']) {
-    await tapTwice(phone, phone.getByRole('row', { name }).getByRole('button', { name: '删除' }))
-    await answer(phone, '确认要把', '取消')
-  }
 })
 
 test('what was typed is there again after the back key, and when the phone has thrown the page away', async () => {

@@ -141,10 +141,12 @@ export async function tapTwice(phone: Page, button: Locator): Promise<void> {
   const session = await phone.context().newCDPSession(phone)
   const finger = [{ x: x + width / 2, y: y + height / 2 }]
   await session.send('Animation.enable')
-  await session.send('Animation.setPlaybackRate', { playbackRate: 0.05 })
+  await session.send('Animation.setPlaybackRate', { playbackRate: 0.001 })
+  await phone.clock.pauseAt(Date.now() + 1000)
   for (const type of ['touchStart', 'touchEnd', 'touchStart', 'touchEnd'] as const) {
     await session.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchStart' ? finger : [] })
   }
+  await phone.clock.resume()
   await session.send('Animation.setPlaybackRate', { playbackRate: 1 })
   await session.detach()
 }
