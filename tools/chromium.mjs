@@ -13,8 +13,16 @@ export function findChromium() {
   return folders.flatMap((folder) => NAMES.map((name) => join(folder, name))).find(canRun)
 }
 
-/** WebGL in software, so that pictures are the same on every machine. */
-export const CHROMIUM_ARGS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader']
+/**
+ * WebGL in software, so that pictures are the same on every machine. The page around it is painted without it: a spinner
+ * or a list that slides in would otherwise keep all cores busy.
+ */
+export const CHROMIUM_ARGS = [
+  '--use-angle=swiftshader',
+  '--enable-unsafe-swiftshader',
+  '--disable-gpu-compositing',
+  '--disable-gpu-rasterization',
+]
 
 /** A camera that shows a test picture, and a user who always allows it. */
 export const FAKE_CAMERA = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
