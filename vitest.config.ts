@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { PATIENCE, TEST_PATIENCE } from './test/patience.ts'
@@ -15,12 +16,12 @@ const EVERYWHERE = {
   expect: { poll: { timeout: PATIENCE } },
 }
 
-/** Each worker draws in a browser of its own, without a GPU. */
+/** Each worker has a browser of its own. Pages and journeys run side by side, and share what the machine serves. */
 const IN_BROWSERS = {
   ...EVERYWHERE,
   setupFiles: 'test/waitPatiently.ts',
   sequence: { groupOrder: 1 },
-  maxWorkers: 4,
+  maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
 }
 
 const IN_PAGE = '**/*.page.test.ts'
