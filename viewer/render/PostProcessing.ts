@@ -66,7 +66,7 @@ export class PostProcessing {
 
   /** Of the steps that each picture needs, and of those for occlusion. */
   materials(looks: Looks): Record<'always' | 'extra', ViewerMaterial[]> {
-    const plain = { ...looks, isComposed: false, isRough: looks.antialias, hasFinal: false }
+    const plain = { ...looks, isComposed: false, isSmooth: false, hasFinal: false }
     const always = screenSteps(plain).map((name) => this.steps[name as keyof Passes])
     const extra = [this.compose, ...(looks.sao ? this.occlusion.passes : [])]
     const of = (passes: JovShaderPass[]) => passes.map(({ material }) => material)
@@ -156,12 +156,10 @@ export class PostProcessing {
     const refined = samples > 0 ? targets.mean : undefined
     showGhosts(uniforms, refined ? NO_GHOSTS : targets)
     const isComposed = [useAO, useGhosts, useSelection, useOverlay, objID].some(({ value }) => value !== 0)
-    // Of a refined picture, only what lies over the scene still has steps at its edges.
     const isSmooth = samples >= SMOOTH
     sceneAlpha.value = isSmooth ? 0 : 1
-    const isRough = settings.antialias && (isComposed || !isSmooth)
     const hasFinal = finalPass !== undefined
-    const steps = screenSteps({ ...renderer.looks, ...settings, isComposed, isRough, hasFinal })
+    const steps = screenSteps({ ...renderer.looks, ...settings, isComposed, isSmooth, hasFinal })
     let from = refined ?? targets.color
     steps.forEach((step, i) => {
       const pass = step === 'final' ? finalPass : this.steps[step]

@@ -5,8 +5,8 @@ import { BlendShader, CelShader, CopyShader, FXAAShader } from './shaders/postSh
 export interface Finish extends Looks {
   /** Something belongs over the colours of the scene: occlusion, ghosts, overlays or a highlight. */
   isComposed: boolean
-  /** Its edges are still to be smoothed. */
-  isRough: boolean
+  /** The scene is the mean of so many pictures that its edges have no steps any more. What lies over it still has some. */
+  isSmooth: boolean
   /** The caller brings a last step of its own, which takes the place of toon shading. */
   hasFinal: boolean
 }
@@ -15,7 +15,10 @@ export interface Finish extends Looks {
 export const SCREEN_STEPS = {
   compose: { shader: BlendShader, isNeeded: ({ isComposed }: Finish) => isComposed },
   cel: { shader: CelShader, isNeeded: ({ toonShaded, hasFinal }: Finish) => toonShaded && !hasFinal },
-  fxaa: { shader: FXAAShader, isNeeded: ({ isRough }: Finish) => isRough },
+  fxaa: {
+    shader: FXAAShader,
+    isNeeded: ({ antialias, isComposed, isSmooth }: Finish) => antialias && (isComposed || !isSmooth),
+  },
   copy: { shader: CopyShader, isNeeded: () => false },
 }
 
