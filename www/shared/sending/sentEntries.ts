@@ -59,13 +59,13 @@ export function lookAtRows(list: Source, rows: Received[]): void {
   const key = `${KEPT}${owner} ${nameOf(list)}`
   const { ids }: { ids: string[] } = JSON.parse(localStorage.getItem(key) ?? '{"ids":[]}')
   const seen = new Set(ids)
+  const lost = new Set(lostEntries().filter((entry) => nameOf(entry.list) === nameOf(list)))
   for (const row of rows) {
     if (seen.has(String(row.id))) continue
     seen.add(String(row.id))
-    const entry = lostEntries().find(
-      (entry) => nameOf(entry.list) === nameOf(list) && isSameEntry(entry.fields, row),
-    )
+    const entry = [...lost].find(({ fields }) => isSameEntry(fields, row))
     if (!entry) continue
+    lost.delete(entry)
     dropNote(entry)
     forgetDrafts(entry.drafts)
   }
