@@ -342,3 +342,21 @@ test('a change that did not reach the server can be saved again', async () => {
   await answer(phone, '修改成功')
   expect(await titlesOf('getTaskList', { projectno, type: '进度' })).toEqual(['三次放线'])
 })
+
+test('an entry passes a gateway that knows the phone by a cookie, and is stored once', async () => {
+  const { phone, projectno } = await phoneOfMember()
+  const page = phone.mainFrame()
+  // Entries leave from a frame, which has none.
+  await phone.route(/action=addSupplier/, (route) =>
+    route.request().frame() === page
+      ? route.continue()
+      : route.fulfill({ status: 302, headers: { location: '/view/login.html' } }),
+  )
+  await phone.goto('/view/supplier.html')
+  await phone.getByRole('button', { name: '添加供应商' }).tap()
+  for (const hint of ['供应商名称', '联系人姓名', '联系人电话'])
+    await phone.getByPlaceholder(`填写${hint}`).fill('1')
+  await phone.getByRole('button', { name: /^提/ }).tap()
+  await answer(phone, '添加成功')
+  expect(await servers.heard('addSupplier', { projectno })).toHaveLength(1)
+})

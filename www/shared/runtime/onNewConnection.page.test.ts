@@ -1,7 +1,18 @@
 import { expect, test } from 'vitest'
 import { onNewConnection } from './onNewConnection'
 
-test('a new entry passes a gateway that knows the page by its login', async () => {
-  const ask = async (from: Window) => ({ status: from === window ? 200 : 401, text: '' })
-  expect(await onNewConnection(location.href, ask)).toMatchObject({ status: 200 })
+/** A server that fails may have stored the entry. */
+test.each([
+  [401, 2],
+  [403, 2],
+  [0, 2],
+  [502, 1],
+])('after the answer %i a new entry has left %i times', async (status, times) => {
+  const asked: Window[] = []
+  const reply = await onNewConnection(location.href, async (from) => {
+    asked.push(from)
+    return { status: from === window ? 200 : status, text: '' }
+  })
+  expect(asked).toHaveLength(times)
+  expect(reply.status).toBe(times === 1 ? status : 200)
 })
