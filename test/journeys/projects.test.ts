@@ -85,6 +85,10 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   await tile('供应商')
   await answer(guest, '您没有权限访问此内容')
 
+  await ask('modifyTaskName', { projectno: projectNo, userid: members[0].id, projectname: '滨河广场' })
+  await guest.goto('/slip.html')
+  await expect.poll(() => guest.evaluate(() => localStorage.getItem('item'))).toContain('滨河广场')
+
   await row.getByRole('button', { name: '删除' }).tap()
   await answer(phone, '确认要把“郑新”从项目中删除？')
   await answer(phone, '删除成功')
