@@ -413,6 +413,25 @@ describe.each(CONTEXTS)('%s', (kind) => {
     },
   )
 
+  test.each(['a desktop', 'a phone'])('slabs that meet in hairline cracks are one white roof on %s', (on) => {
+    if (on === 'a phone') vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android')
+    const picture = new Picture(kind, { sao: true })
+    const turned = new Matrix4().makeRotationZ(0.1)
+    const slab = (x: number, z: number, width: number) => ({
+      matrix: turned.clone().multiply(new Matrix4().makeScale(width, 40, 1).setPosition(x, 0, z)),
+    })
+    const slabs = Array.from({ length: 20 }, (_, i) => slab(2 * i - 19, 0, 1.98))
+    picture.add([...slabs, slab(0, -4, 40)], () => glow(0xffffff))
+    for (const x of [0, 8]) {
+      picture.lookFrom(x, 0, 10)
+      picture.begin()
+      picture.drawPhase(RENDER_NORMAL)
+      // The outermost pixels have no neighbours to go by.
+      const inside = picture.shown().filter((_, i) => Math.abs((i % SIZE) - SIZE / 2) < SIZE / 2 - 6)
+      expect(Math.min(...inside.map(([, g]) => g)), `from ${x}`).toBeGreaterThan(250)
+    }
+  })
+
   test('the corner of a room is no darker where it leaves the picture', () => {
     const picture = new Picture(kind, { sao: true })
     const plate = (x: number, y: number, width: number, height: number) => ({

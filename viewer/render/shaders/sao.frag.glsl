@@ -74,10 +74,25 @@ float sampleAO(
   return falloff * falloff * falloff * max(height / (0.01 + squared), 0.0);
 }
 
+// A crack thinner than a pixel would leave specks. Where the pixels on both sides lie in one plane, the one between them
+// counts as a part of it, unless it stands out. The edge of a crack may seem to, by the error of depths.
+vec3 closeCrack(const in vec3 surface, const in vec2 window, const in vec2 aside) {
+  vec3 before = texture2D(tDepth, (window - aside) / size).xyz;
+  vec3 after = texture2D(tDepth, (window + aside) / size).xyz;
+  vec3 middle = (before + after) * 0.5;
+  vec3 across = reconstructCSPosition(window + aside, after.z) - reconstructCSPosition(window - aside, before.z);
+  bool isPlane = distance(before.xy, after.xy) < 0.1
+    && abs(dot(across, recoverNormal(middle.xy))) < -0.001 * middle.z;
+  float slack = 0.001 * distance(surface.xy, middle.xy);
+  return isPlane && middle.z > surface.z * (1.0 + slack) ? middle : surface;
+}
+
 void main() {
-  vec4 surface = texture2D(tDepth, vUv);
-  bool isDrawn = surface.z != 0.0;
   vec2 pixel = floor(gl_FragCoord.xy);
+  vec3 surface = texture2D(tDepth, vUv).xyz;
+  bool isDrawn = surface.z != 0.0;
+  surface = closeCrack(surface, pixel + 0.5, vec2(1.0, 0.0));
+  surface = closeCrack(surface, pixel + 0.5, vec2(0.0, 1.0));
   vec3 center = reconstructCSPosition(pixel + 0.5, surface.z);
   float factor = 1.0;
 
