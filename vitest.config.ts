@@ -7,6 +7,7 @@ import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
 import { testBrowsers } from './tools/testBrowsers.ts'
 import { TestTimes } from './tools/testTimes.ts'
+import { withoutBrowser } from './tools/withoutBrowser.ts'
 
 /** Where one limit holds for all. The only second try is that of a machine nobody watches, and the end names who needed it. */
 const EVERYWHERE = {
@@ -27,6 +28,8 @@ const IN_BROWSERS = {
 const IN_PAGE = '**/*.page.test.ts'
 const JOURNEYS = 'test/journeys/**/*.test.ts'
 
+const chromium = findChromium()
+
 export default defineConfig({
   test: {
     reporters: ['default', new TestTimes()],
@@ -43,7 +46,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [vue(), workerScript(), ownStyles()],
+        plugins: [vue(), workerScript(), ownStyles(), !chromium && withoutBrowser()],
         // No setting of the environment begins like this: tests never talk to real servers.
         envPrefix: 'TEST_ONLY_',
         // Named here, because a package that is found only while the tests run reloads their page.
@@ -67,11 +70,11 @@ export default defineConfig({
           name: 'page',
           include: [IN_PAGE],
           browser: {
-            enabled: true,
+            enabled: chromium !== undefined,
             headless: true,
             screenshotFailures: false,
             provider: testBrowsers({
-              executablePath: findChromium(),
+              executablePath: chromium,
               args: [...CHROMIUM_ARGS, ...FAKE_CAMERA],
             }),
             instances: [{ browser: 'chromium', viewport: { width: 375, height: 700 } }],
@@ -79,12 +82,13 @@ export default defineConfig({
         },
       },
       {
+        plugins: [!chromium && withoutBrowser()],
         test: {
           ...IN_BROWSERS,
           name: 'journeys',
           environment: 'node',
           include: [JOURNEYS],
-          globalSetup: 'test/journeys/serveApp.ts',
+          globalSetup: chromium ? 'test/journeys/serveApp.ts' : [],
         },
       },
     ],

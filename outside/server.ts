@@ -54,10 +54,7 @@ export async function startOutside(options: OutsideOptions): Promise<Outside> {
   const relay = new Relay(server)
   const control = forTests ? new TestControl(store, sms, relay) : undefined
   await new Promise<void>((resolve, reject) => {
-    server.once('error', (error: NodeJS.ErrnoException) => {
-      const isTaken = error.code === 'EADDRINUSE'
-      reject(isTaken ? new Error(`Port ${port} is in use. To take another one: PORT=8081 npm start`) : error)
-    })
+    server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)
   })
   const { port: taken } = server.address() as AddressInfo

@@ -1,16 +1,37 @@
-import { accessSync, constants } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { delimiter, join } from 'node:path'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome']
 
 /**
- * Path of the browser for tests: the environment variable CHROMIUM, else the first one on PATH.
+ * Path of the browser for tests: the environment variable CHROMIUM, else one on PATH or where Chrome installs itself,
+ * else the one that Playwright has fetched. Only for that one the packages have to be there.
  * @returns {string | undefined}
  */
 export function findChromium() {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  return folders.flatMap((folder) => NAMES.map((name) => join(folder, name))).find(canRun)
+  const { CHROMIUM, PATH = '', PROGRAMFILES, LOCALAPPDATA } = process.env
+  if (CHROMIUM) return CHROMIUM
+  const places = [
+    ...PATH.split(delimiter).flatMap((folder) => NAMES.map((name) => join(folder, name))),
+    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+    ...[PROGRAMFILES, LOCALAPPDATA].map((folder) => `${folder}\\Google\\Chrome\\Application\\chrome.exe`),
+  ]
+  return places.find(canRun) ?? [ofPlaywright()].find(canRun)
+}
+
+function ofPlaywright() {
+  return createRequire(import.meta.url)('playwright').chromium.executablePath()
+}
+
+/**
+ * Some systems have a program in its place that only tells how to install it, or lack the libraries for it.
+ * @param {string} path
+ */
+export function canRun(path) {
+  // On Windows the question would open a window.
+  return existsSync(path) && (process.platform === 'win32' || spawnSync(path, ['--version']).status === 0)
 }
 
 /**
@@ -26,12 +47,3 @@ export const CHROMIUM_ARGS = [
 
 /** A camera that shows a test picture, and a user who always allows it. */
 export const FAKE_CAMERA = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
-
-function canRun(path) {
-  try {
-    accessSync(path, constants.X_OK)
-    return true
-  } catch {
-    return false
-  }
-}

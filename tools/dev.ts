@@ -2,17 +2,17 @@ import { resolve } from 'node:path'
 import { createServer, type ViteDevServer } from 'vite'
 import { makeMissingSiteFiles } from '../outside/seed/siteFiles'
 import { type Outside, startOutside } from '../outside/server'
+import { freePort, giveUp } from './hindrances.mjs'
 import { makeMissingSamples } from './samples'
-
-const port = Number(process.env.PORT ?? 8080)
 
 /** What the stand-ins answer. All else is a page, or a part of one. */
 const OUTSIDE = '^/$|^/(?:user|functions|model)\\?|^/(?:res|file|static|models|sms)/|^/rc\\.'
 
 /** Serves the pages from their sources: a change shows at once, without a build. */
+const port = await freePort()
+const site = await startOutside({ port: 0, fresh: process.argv.includes('--fresh') }).catch(giveUp)
 await makeMissingSamples()
 makeMissingSiteFiles()
-const site = await startOutside({ port: 0, fresh: process.argv.includes('--fresh') })
 // The demo page talks to the stand-ins, whatever the shell says. People meet on its own server.
 for (const name of Object.keys(process.env)) if (name.startsWith('VITE_VIEWER_')) delete process.env[name]
 process.env.VITE_VIEWER_COLLABORATION_DEV = '/'

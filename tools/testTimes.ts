@@ -1,14 +1,25 @@
 import type { Reporter, TestCase, TestModule } from 'vitest/node'
+import { NO_BROWSER } from './withoutBrowser.ts'
 
 const SLOWEST = 10
 
-/** After a run of many files: which of them took longest, and which tests passed only when tried again. */
+/**
+ * After a run: what the machine lacked for some tests, which ones passed only when tried again, and which of many files
+ * took longest. A run without a browser fails, because it proves too little.
+ */
 export class TestTimes implements Reporter {
   onTestRunEnd(files: readonly TestModule[]): void {
-    const retried = files.flatMap((file) => [...file.children.allTests()].filter(neededAnotherTry))
+    const tests = files.flatMap((file) => [...file.children.allTests()])
+    for (const reason of new Set(tests.map(whySkipped))) {
+      if (!reason) continue
+      console.log(`\nNot run, because ${reason}:`)
+      for (const test of tests) if (whySkipped(test) === reason) console.log(`  ${nameOf(test)}`)
+      if (reason === NO_BROWSER) process.exitCode = 1
+    }
+    const retried = tests.filter(neededAnotherTry)
     if (retried.length > 0) {
       console.log('\nTried more than once:')
-      for (const test of retried) console.log(`  ${test.module.relativeModuleId} > ${test.fullName}`)
+      for (const test of retried) console.log(`  ${nameOf(test)}`)
     }
     if (files.length <= SLOWEST) return
     const times = files.map((file) => ({
@@ -20,6 +31,15 @@ export class TestTimes implements Reporter {
       console.log(`${seconds.toFixed(0).padStart(6)} s  ${name}`)
     }
   }
+}
+
+function nameOf(test: TestCase): string {
+  return `${test.module.relativeModuleId} > ${test.fullName}`
+}
+
+function whySkipped(test: TestCase): string | undefined {
+  const result = test.result()
+  return result.state === 'skipped' ? result.note : undefined
 }
 
 function neededAnotherTry(test: TestCase): boolean {

@@ -6,9 +6,11 @@ import type { Viewer3D } from '../../viewer/core/Viewer3D'
 import { helpPlaywright, oldestChromium } from '../fixtures/oldestChromium'
 import { choose, enterProject, openPhone, servers } from './phone'
 
+const oldest = oldestChromium()
+const NO_OLDEST = 'the oldest browser can’t be fetched'
 beforeAll(() => {
-  vi.stubEnv('CHROMIUM', oldestChromium())
-}, 120_000)
+  vi.stubEnv('CHROMIUM', oldest)
+})
 
 async function phoneOfMember(): Promise<Page> {
   const { members } = await servers.addProject({
@@ -22,7 +24,8 @@ async function phoneOfMember(): Promise<Page> {
   return phone
 }
 
-test('lists, forms and a building work in the oldest browser', async () => {
+test('lists, forms and a building work in the oldest browser', async ({ skip }) => {
+  skip(!oldest, NO_OLDEST)
   const phone = await phoneOfMember()
   const back = phone.getByRole('button', { name: '返回' })
   await phone.goto('/slip.html?x=1')
@@ -73,7 +76,8 @@ const SPARED = [
   'constant(',
 ]
 
-test('the styles of the app hold nothing that the oldest browser lacks', async () => {
+test('the styles of the app hold nothing that the oldest browser lacks', async ({ skip }) => {
+  skip(!oldest, NO_OLDEST)
   const folder = 'dist/app/assets'
   const styles = readdirSync(folder).filter((file) => file.endsWith('.css'))
   const rules = styles.flatMap((file) => [

@@ -2,7 +2,8 @@ import { expect, inject, onTestFinished, test } from 'vitest'
 import { WebKit } from '../fixtures/WebKit'
 import { servers } from './phone'
 
-test.skipIf(!WebKit.isThere)('lists, forms and a building work in the browser of iPhones', async () => {
+test('lists, forms and a building work in the browser of iPhones', async ({ skip }) => {
+  skip(!WebKit.isThere, 'WebKit is not installed')
   const { members } = await servers.addProject({
     projectName: '苹果手机',
     members: [{ name: '孙丽' }],

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { execSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { changedAt, newestIn } from './changes'
 
@@ -26,8 +26,8 @@ export function ensureBuilt(): void {
   console.log('Building the app …')
   const others = Object.entries(process.env).filter(([name]) => !name.startsWith('VITE_'))
   const env = { ...Object.fromEntries(others), VITE_VIEWER_COLLABORATION_DEV: '/' }
-  execFileSync('npm', ['run', '--silent', 'build'], { stdio: 'inherit', env })
-  const demo = ['vite', 'build', '--config', 'vite.demo.config.ts', '--logLevel', 'warn']
-  execFileSync('npx', demo, { stdio: 'inherit', env })
+  // By a shell, as Windows wants it for these two.
+  execSync('npm run --silent build', { stdio: 'inherit', env })
+  execSync('npx vite build --config vite.demo.config.ts --logLevel warn', { stdio: 'inherit', env })
   writeFileSync(STAMP, '')
 }
