@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, ask, choose, enterProject, heard, openPhone, servers } from './phone'
+import { answer, ask, choose, enterProject, heard, openPhone, servers, tapTwice } from './phone'
 
 async function phoneWith(records: object) {
   const { projectNo, members } = await servers.addProject({
@@ -164,8 +164,7 @@ test('a refused cost entry stays in its form, and is sent once a tap', async () 
   await choose(phone, '选择开始日期', '选择开始时刻')
   const send = phone.getByRole('button', { name: '上传成本任务' })
   await servers.disturb({ name: 'addCostTask', fields: { projectno }, reply: { success: false }, delay: 300 })
-  await send.tap()
-  await send.tap()
+  await tapTwice(phone, send)
   await answer(phone, '添加失败')
   expect(await servers.heard('addCostTask', { projectno })).toHaveLength(1)
   // Servers needn't say that it went well, and only tasks are closed once somebody has read them.
