@@ -1,6 +1,6 @@
-/** Milliseconds until a question without an answer is asked again: each time twice as long, up to half a minute. */
+/** Milliseconds until a question without an answer is asked again, at first and at most: each time it is twice as long. */
 const SOON = 3000
-const LATE = 30_000
+const LATE = 12_000
 
 /** Answers what waits between one try and the next. It ends at once when the line is back, and goes on while nobody looks. */
 export function growingPause(): () => Promise<void> {

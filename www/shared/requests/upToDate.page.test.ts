@@ -7,7 +7,7 @@ test('a question without a reply is asked again in growing pauses, and at once w
   const ask = vi.fn(async (tell: (failure: string) => void) => tell('请求超时'))
   const page = effectScope()
   page.run(() => keepUpToDate(ask, () => false)())
-  await vi.advanceTimersByTimeAsync(40_000)
+  await vi.advanceTimersByTimeAsync(30_000)
   expect(ask).toHaveBeenCalledTimes(4)
   dispatchEvent(new Event('online'))
   await vi.advanceTimersByTimeAsync(0)

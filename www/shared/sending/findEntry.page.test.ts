@@ -59,7 +59,7 @@ test.each<[name: string, before: object[], course: Course, isStored: boolean, se
       [75, [row(2)]],
     ],
     true,
-    75,
+    81,
   ],
   [
     'never arrives',
@@ -69,7 +69,7 @@ test.each<[name: string, before: object[], course: Course, isStored: boolean, se
       [40, []],
     ],
     false,
-    105,
+    93,
   ],
   [
     'belongs to a list that the server never shows',
@@ -79,7 +79,7 @@ test.each<[name: string, before: object[], course: Course, isStored: boolean, se
       [40, 500],
     ],
     false,
-    105,
+    93,
   ],
 ])('an entry whose reply is lost %s', async (_, before, course, isStored, second) => {
   lookAtRows(list, before as never)
