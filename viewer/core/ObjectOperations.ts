@@ -39,11 +39,7 @@ export abstract class ObjectOperations extends SettingOperations {
     return this.impl?.model ?? null
   }
 
-  getProperties(
-    dbId: number | string,
-    onSuccess?: Success<ObjectProperties | null>,
-    onError?: PropertyError,
-  ): void {
+  getProperties(dbId: number, onSuccess?: Success<ObjectProperties | null>, onError?: PropertyError): void {
     count('get_props_count')
     const { mainModel } = this
     const [id] = idsIn(dbId)
@@ -88,7 +84,7 @@ export abstract class ObjectOperations extends SettingOperations {
     this.impl.selector.setSelection(idsIn(dbIds), model)
   }
 
-  toggleSelect(dbId: number | string): void {
+  toggleSelect(dbId: number): void {
     if (refuseDrawing(this, 'toggleSelect', NOT_YET)) return
     for (const id of idsIn(dbId)) this.impl.selector.toggleSelection(id)
   }
@@ -147,7 +143,7 @@ export abstract class ObjectOperations extends SettingOperations {
     this.impl.visibilityManager.hide(idsIn(dbIds), model)
   }
 
-  hideById(dbId: number | string): void {
+  hideById(dbId: number): void {
     this.hide(dbId)
   }
 
@@ -163,7 +159,7 @@ export abstract class ObjectOperations extends SettingOperations {
     count('showall')
   }
 
-  toggleVisibility(dbId: number | string, model?: RenderModel): void {
+  toggleVisibility(dbId: number, model?: RenderModel): void {
     if (refuseDrawing(this, 'toggleVisibility', NOT_YET, model)) return
     for (const id of idsIn(dbId)) this.impl.visibilityManager.toggleVisibility(id, model)
   }

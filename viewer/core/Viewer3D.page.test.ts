@@ -49,9 +49,8 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
 
   viewer.select(roof)
   expect(viewer.getSelection()).toEqual([roof])
-  // A page reads ids from its own texts, too.
-  viewer.hide(`${roof}`)
-  viewer.isolate('all')
+  viewer.hide(roof)
+  viewer.isolate('all' as never)
   expect([viewer.getSelection(), viewer.getHiddenNodes(), viewer.areAllVisible()]).toEqual([
     [],
     [roof],

@@ -1,5 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { openViewer } from '../../test/fixtures/pageViewer'
+import { idsIn } from './idsIn'
 import type { Viewer3D } from './Viewer3D'
 
 const VIEW = [1, 2, 3, 0, 0, 0, 0, 1, 0, 1.5, 0.8, 10, 0]
@@ -36,3 +37,12 @@ test.each(GIVEN)(
     expect({ ...viewer.getState(), guid: before.guid }).toEqual(before)
   },
 )
+
+test('objects are named by their numbers or nodes', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  warn.mockClear()
+  expect([3, [4, { dbId: 5 }], null, undefined].flatMap(idsIn)).toEqual([3, 4, 5])
+  expect(warn).not.toHaveBeenCalled()
+  expect(idsIn(['6', Number.NaN, 7])).toEqual([7])
+  expect(warn).toHaveBeenCalledTimes(2)
+})

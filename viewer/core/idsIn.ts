@@ -1,14 +1,12 @@
-/** Objects as host pages name them: by one id or a list. Those that were read from the page are texts. */
-export type ObjectIds = number | string | readonly (number | string)[]
+export type ObjectIds = number | readonly number[]
 
-/** The ids in what a host page gives. All else is left out. */
+/** The ids in what a host page gives, one or a list. Of all else the console tells. */
 export function idsIn(given: unknown): number[] {
-  return (Array.isArray(given) ? given : [given]).map(idIn).filter((id) => id !== undefined)
-}
-
-function idIn(given: unknown): number | undefined {
-  // Nodes of the object tree have been taken, too.
-  const named = typeof given === 'object' ? (given as { dbId?: unknown } | null)?.dbId : given
-  const id = typeof named === 'string' && named.trim() ? Number(named) : named
-  return Number.isInteger(id) ? (id as number) : undefined
+  return [given ?? []].flat().flatMap((one) => {
+    // Nodes of the object tree have been taken, too.
+    const id = typeof one === 'object' ? (one as { dbId?: unknown } | null)?.dbId : one
+    if (Number.isInteger(id)) return id as number
+    console.warn("No object's id, which is a whole number:", one)
+    return []
+  })
 }

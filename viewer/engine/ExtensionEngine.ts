@@ -44,7 +44,7 @@ export interface ExtensionEngine extends ToolEngine {
   /** For objects of any model, or of several at once. */
   readonly visibilityManager: Pick<
     MultiModelVisibilityManager,
-    'getHiddenNodes' | 'isolate' | 'isolateAmongAll' | 'showAll'
+    'getHiddenNodes' | 'getIsolatedNodes' | 'isolate' | 'isolateAmongAll' | 'showAll'
   >
   /** Marks a part as selected. `simpleHighlight` marks it in place, where others may hide it. */
   highlightFragment(model: RenderModel, fragId: number, value: boolean, simpleHighlight?: boolean): void

@@ -33,9 +33,8 @@ declare global {
 
 // --- The viewer ---------------------------------------------------------------------------------------------
 
-/** An object of the model, as texts of the page may name it, too. */
-export type ObjectId = number | string
-export type ObjectIds = ObjectId | readonly ObjectId[]
+/** Objects of the model, by their numbers. */
+export type ObjectIds = number | readonly number[]
 
 export interface Point {
   x: number
@@ -225,7 +224,7 @@ export class Viewer3D {
   unloadExtension(id: string): boolean
 
   getProperties(
-    dbId: ObjectId,
+    dbId: number,
     onSuccess?: (properties: ObjectProperties | null) => void,
     onError?: (error?: unknown, message?: string) => void,
   ): void
@@ -255,7 +254,7 @@ export class Viewer3D {
   select(dbIds?: ObjectIds | null): void
   /** A value of `SelectionMode`. */
   setSelectionMode(mode: 0 | 1 | 2): void
-  toggleSelect(dbId: ObjectId): void
+  toggleSelect(dbId: number): void
   clearSelection(): void
   getSelection(): number[]
   getAggregateSelection(): { model: Model; selection: number[] }[]
@@ -264,7 +263,7 @@ export class Viewer3D {
   hide(dbIds: ObjectIds): void
   show(dbIds: ObjectIds): void
   showAll(): void
-  toggleVisibility(dbId: ObjectId): void
+  toggleVisibility(dbId: number): void
   getHiddenNodes(): number[]
   getIsolatedNodes(): number[]
   /** From 0, as built, to 1. */
@@ -284,7 +283,7 @@ export class Viewer3D {
   /** These objects; with `true` what is selected; without anything all that is visible. */
   fitToView(dbIds?: ObjectIds | true | null): void
   setViewFromFile(): void
-  /** Eye, target and up vector, aspect, vertical angle in radians, height of an orthographic view, 0 for perspective. */
+  /** 13 numbers: eye, target and up vector, aspect, vertical angle in radians, height of an orthographic view, 0 for perspective. */
   setViewFromArray(view: number[]): void
   /** Of a drawing: its lowest x and y, then its highest. */
   setViewFromViewBox(box: number[], name?: string): void
@@ -314,8 +313,8 @@ export class Viewer3D {
   getScreenShotBuffer(width?: number, height?: number, callback?: (url: string) => void): string | undefined
   getState(filter?: StateFilter): ViewerStateRecord
   /**
-   * `immediate` puts the camera there without a flight. False when there is no model, or
-   * while the camera is on its way to another view: then ask again.
+   * `immediate` puts the camera there without a flight. False when there is no model, or while the camera is on its way
+   * to another view: then ask again.
    */
   restoreState(state: ViewerStateRecord, filter?: StateFilter, immediate?: boolean): boolean
   /** Changes the entries of the context menu each time before it opens. */

@@ -76,7 +76,7 @@ export class ViewerPropertyPanel extends PropertyPanel {
     const [selected] = viewer.getAggregateSelection()
     this.isSelection = selected !== undefined
     this.currentModel = selected?.model ?? model
-    this.currentNodeIds = selected?.selection ?? viewer.getIsolatedNodes()
+    this.currentNodeIds = selected?.selection ?? viewer.engine.visibilityManager.getIsolatedNodes()
   }
 
   override uninitialize(): void {
