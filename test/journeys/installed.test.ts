@@ -6,7 +6,7 @@ import { chromium, type Page } from 'playwright'
 import { createServer } from 'vite'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { APP } from '../../outside/staticFiles'
-import { findChromium } from '../../tools/chromium.mjs'
+import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
 import type { Front } from '../fixtures/Front'
 import { buildChanged, LIST, openFront, phoneWithApp, tasksOf } from './keptApp'
 import { answer, choose, enterProject, openPhone, servers } from './phone'
@@ -17,7 +17,10 @@ async function sendTask(phone: Page): Promise<void> {
 
 test('Chromium finds nothing that keeps the app from being installed', async () => {
   // It installs nothing from a window that forgets all.
-  const phone = await chromium.launchPersistentContext('', { executablePath: findChromium() })
+  const phone = await chromium.launchPersistentContext('', {
+    executablePath: findChromium(),
+    args: CHROMIUM_ARGS,
+  })
   onTestFinished(() => phone.close())
   const [page] = phone.pages()
   await page.goto(`${inject('site')}/slip.html`)
@@ -104,7 +107,7 @@ test('what is typed without a network is saved when it is back', async () => {
   await sendTask(phone)
   await phone.getByText('没有收到回复').waitFor()
   await front.open()
-  await phone.getByText('没有查到上次提交的内容').waitFor({ timeout: 40_000 })
+  await phone.getByText('没有查到上次提交的内容').waitFor()
   await sendTask(phone)
   await answer(phone, '成功')
   expect(await tasksOf(projectno)).toMatchObject([{ title: '六层柱' }, { title: '旧任务' }])

@@ -4,10 +4,10 @@ import { controlOf } from '../../outside/control'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from '../../tools/chromium.mjs'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
 import type { Collaboration } from '../../viewer/extensions/live-review/Collaboration'
+import { PATIENCE } from '../patience'
 import { inViewer, whenLoaded } from './inViewer'
 
 const site = inject('site')
-const PATIENT = { timeout: 40_000 }
 let browser: Browser
 const errors: Error[] = []
 
@@ -21,7 +21,7 @@ afterAll(() => browser.close())
 /** A browser of its own. Its cameras count as they go on and off. */
 async function open(address: string, options?: BrowserContextOptions): Promise<Page> {
   const context = await browser.newContext({ viewport: { width: 1000, height: 700 }, ...options })
-  context.setDefaultTimeout(PATIENT.timeout)
+  context.setDefaultTimeout(PATIENCE)
   onTestFinished(() => context.close())
   context.on('weberror', (error) => errors.push(error.error()))
   await context.addInitScript(() => {
@@ -70,7 +70,7 @@ async function expectSame(...pages: [Page, Page]): Promise<void> {
       const [one, other] = await Promise.all(pages.map(viewOf))
       const isNear = one?.camera.every((value, i) => Math.abs(value - (other?.camera[i] ?? 0)) < 0.01)
       return [isNear, String(one?.hidden) === String(other?.hidden), one?.cuts === other?.cuts]
-    }, PATIENT)
+    })
     .toEqual([true, true, true])
 }
 
@@ -80,7 +80,7 @@ async function turn(page: Page, by: number): Promise<void> {
   await page.mouse.down()
   await page.mouse.move(400 + by, 410, { steps: 4 })
   await page.mouse.up()
-  await expect.poll(() => viewOf(page), PATIENT).not.toEqual(before)
+  await expect.poll(() => viewOf(page)).not.toEqual(before)
 }
 
 async function say(from: Page, to: Page, text: string): Promise<void> {
@@ -90,14 +90,12 @@ async function say(from: Page, to: Page, text: string): Promise<void> {
     .poll(async () => {
       await from.locator('.chatPanel input').press('Enter')
       return from.locator('.chatPanel input').inputValue()
-    }, PATIENT)
+    })
     .toBe('')
   await to.locator('.messageText').getByText(text, { exact: true }).waitFor()
 }
 
-test('two users look at a house together, talk, and lose their connection', {
-  timeout: 400_000,
-}, async () => {
+test('two users look at a house together, talk, and lose their connection', async () => {
   const ann = await open(`${site}/demo/`)
   await whenLoaded(ann)
   await inViewer(ann, (viewer) => viewer.hide(212))
@@ -113,8 +111,8 @@ test('two users look at a house together, talk, and lose their connection', {
   const bob = await open(invitation, phone)
   await bob.locator('.collabBoxInputText').fill('Bob')
   await bob.locator('.collabBoxInputText').press('Enter')
-  await expect.poll(() => usersOf(bob), PATIENT).toEqual(['Ann', 'Bob (you)'])
-  await expect.poll(() => usersOf(ann), PATIENT).toEqual(['Ann (you)', 'Bob'])
+  await expect.poll(() => usersOf(bob)).toEqual(['Ann', 'Bob (you)'])
+  await expect.poll(() => usersOf(ann)).toEqual(['Ann (you)', 'Bob'])
   await expectSame(ann, bob)
   expect((await viewOf(bob)).hidden).toEqual([212])
 
@@ -139,7 +137,7 @@ test('two users look at a house together, talk, and lose their connection', {
     viewer.hide(55)
     viewer.setCutPlanes([{ x: 0, y: 0, z: 1, w: -3 }])
   })
-  await expect.poll(async () => (await viewOf(ann)).cuts, PATIENT).toBe(1)
+  await expect.poll(async () => (await viewOf(ann)).cuts).toBe(1)
   await expectSame(bob, ann)
 
   // A host page without any interface joins by the folder's address.
@@ -163,7 +161,7 @@ test('two users look at a house together, talk, and lose their connection', {
   expect(await liveTracks(bob)).toBe(0)
   await bob.getByText('Yes', { exact: true }).tap()
   await expect
-    .poll(() => ann.locator('.videoMain').evaluate((video: HTMLVideoElement) => video.videoWidth), PATIENT)
+    .poll(() => ann.locator('.videoMain').evaluate((video: HTMLVideoElement) => video.videoWidth))
     .toBeGreaterThan(0)
   await ann.locator('.videoPanel .dockingPanelClose').click()
   await bob.locator('.videoPanel').waitFor({ state: 'detached' })
@@ -173,7 +171,7 @@ test('two users look at a house together, talk, and lose their connection', {
   await controlOf(site).dropReviews()
   for (const page of [ann, bob]) {
     const areNew = async () => (await idsOf(page)).map((id) => !before.includes(id))
-    await expect.poll(areNew, PATIENT).toEqual([true, true])
+    await expect.poll(areNew).toEqual([true, true])
   }
   await say(ann, bob, 'there again')
   await turn(ann, -60)

@@ -22,7 +22,7 @@ test('a model page with more buttons searches, selects by id and moves the camer
   const ask = <Answer>(read: (viewer: Viewer3D) => Answer) =>
     page.evaluate(`(${read})(document.querySelector('canvas').viewer)`) as Promise<Answer>
   const until = (read: (viewer: Viewer3D) => unknown, expected: unknown) =>
-    expect.poll(() => ask(read), { timeout: 30_000 }).toEqual(expected)
+    expect.poll(() => ask(read)).toEqual(expected)
   await until((viewer) => Boolean(viewer.model?.getData().instanceTree), true)
 
   await page.fill('#txt_search', '墙')

@@ -65,7 +65,7 @@ test('a model of the list is turned, enlarged and tapped, and back leads to the 
       ),
     )
   await openModel(phone, BUILDINGS[0])
-  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: true, isDrawn: true })
+  await expect.poll(() => look(phone)).toMatchObject({ isLoaded: true, isDrawn: true })
   const first = await look(phone)
 
   await swipe(phone, ON, [287, 400])
@@ -136,7 +136,7 @@ test('dots tell that a building is on its way until some of it is there', async 
   const endLoad = await holdUp(phone, '**/house/5.pf')
   const goOn = await holdUp(phone, '**/house/{0,1,2,3,4}.pf')
   await openModel(phone, BUILDINGS[0])
-  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: false })
+  await expect.poll(() => look(phone)).toMatchObject({ isLoaded: false })
   const dots = phone.locator('.spinner')
   expect(await dots.isVisible()).toBe(true)
   goOn()
@@ -150,7 +150,7 @@ test('the tower answers touches while it loads', async () => {
   // The last parts wait until the fingers are done.
   const goOn = await holdUp(phone, '**/tower/{7,8,9}.pf')
   await openModel(phone, BUILDINGS[2])
-  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: false })
+  await expect.poll(() => look(phone)).toMatchObject({ isLoaded: false })
   const first = await look(phone)
   // A server may be silent for half a minute, and a tower takes a while without a GPU.
   await flick(phone, ON, [287, 400])
@@ -158,7 +158,7 @@ test('the tower answers touches while it loads', async () => {
   await phone.touchscreen.tap(...ON)
   await expect.poll(() => look(phone)).toMatchObject({ selected: 1, isLoaded: false })
   goOn()
-  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: true })
+  await expect.poll(() => look(phone)).toMatchObject({ isLoaded: true })
 })
 
 /** Sends the first half of a file at once, and the rest when it is let go on. */
@@ -211,12 +211,12 @@ test('a floor plan shows itself while it comes; it is tapped, moved and enlarged
   await expect.poll(() => phone.locator('main li').count()).toBe(4)
   const goOn = await sendInHalves(phone, PLAN.path)
   await openModel(phone, PLAN)
-  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: false })
+  await expect.poll(() => look(phone)).toMatchObject({ isLoaded: false })
   const title = await placeOf(phone, 314, 232)
   await expect.poll(() => inkAt(phone, title)).toBeGreaterThan(5)
   expect(await look(phone)).toMatchObject({ isLoaded: false })
   goOn()
-  await expect.poll(() => look(phone), { timeout: 20_000 }).toMatchObject({ isLoaded: true, isDrawn: true })
+  await expect.poll(() => look(phone)).toMatchObject({ isLoaded: true, isDrawn: true })
 
   const plain = await phone.locator('canvas').screenshot()
   await phone.touchscreen.tap(...(await placeOf(phone, 631, 300)))

@@ -4,9 +4,10 @@ import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from 'playwright'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { APP, appFile } from '../../outside/staticFiles'
-import { findChromium } from '../../tools/chromium.mjs'
+import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
 import { version } from '../../www/manifest.json'
 import type { Front } from '../fixtures/Front'
+import { PATIENCE } from '../patience'
 import { buildChanged, LIST, openFront, phoneWithApp, tasksOf } from './keptApp'
 import { answer, enterProject, servers } from './phone'
 
@@ -39,9 +40,10 @@ async function phoneWithIcon(front: Front): Promise<(pages?: number) => Promise<
     await browser?.close()
     browser = await chromium.launchPersistentContext(folder, {
       executablePath: findChromium(),
+      args: CHROMIUM_ARGS,
       baseURL: front.address,
     })
-    browser.setDefaultTimeout(15_000)
+    browser.setDefaultTimeout(PATIENCE)
     return browser.pages()[0]
   }
   onTestFinished(async () => {
@@ -59,7 +61,7 @@ async function phoneWithIcon(front: Front): Promise<(pages?: number) => Promise<
       loads += 1
     })
     await phone.goto('/slip.html?x=4', { waitUntil: 'commit' })
-    await expect.poll(() => loads, { timeout: 15_000 }).toBeGreaterThanOrEqual(pages)
+    await expect.poll(() => loads).toBeGreaterThanOrEqual(pages)
     return phone
   }
 }

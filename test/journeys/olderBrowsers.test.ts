@@ -53,7 +53,7 @@ test('lists, forms and a building work in the oldest browser', async ({ skip }) 
       const { viewer } = document.querySelector('canvas') as HTMLCanvasElement & { viewer: Viewer3D }
       return viewer.model?.isLoadDone() && viewer.getSelection().length
     })
-  await expect.poll(selected, { timeout: 20_000 }).toBe(0)
+  await expect.poll(selected).toBe(0)
   await phone.touchscreen.tap(187, 400)
   await expect.poll(selected).toBe(1)
 

@@ -34,11 +34,14 @@ const viewOf = (page: Page) =>
     return { position: position.toArray(), ahead: target.clone().sub(position).normalize().toArray() }
   })
 
-/** Both pages are idle: what is on its way arrives. */
-async function isMoving(page: Page): Promise<boolean> {
-  const before = await viewOf(page)
-  await page.waitForTimeout(500)
-  return JSON.stringify(await viewOf(page)) !== JSON.stringify(before)
+/** Whatever steers the viewer moves it in every frame, however long a busy machine takes for one. */
+function isMoving(page: Page): Promise<boolean> {
+  return inViewer(page, async (viewer) => {
+    const view = () => JSON.stringify(viewer.getCamera().position)
+    const before = view()
+    for (let frames = 0; frames < 3; frames += 1) await new Promise(requestAnimationFrame)
+    return view() !== before
+  })
 }
 
 test('a phone that has scanned the code steers the viewer until it is put away', async () => {

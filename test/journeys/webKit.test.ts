@@ -36,7 +36,7 @@ test('lists, forms and a building work in the browser of iPhones', async ({ skip
   await phone.tap('显示3D模型')
   await phone.tap('样板别墅')
   const viewer = 'document.querySelector("canvas")?.viewer'
-  await expect.poll(() => phone.run(`${viewer}?.model?.isLoadDone()`), { timeout: 20_000 }).toBe(true)
+  await expect.poll(() => phone.run(`${viewer}?.model?.isLoadDone()`)).toBe(true)
   const middle = await phone.run<{ x: number; y: number }>('{ x: innerWidth / 2, y: innerHeight / 2 + 25 }')
   await phone.tapAt(Math.round(middle.x), Math.round(middle.y))
   await expect.poll(() => phone.run(`${viewer}.getSelection().length`)).toBe(1)

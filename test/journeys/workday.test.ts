@@ -78,7 +78,7 @@ test('a large photo goes through a slow line, and outlives the page', async () =
   await (await chooser).setFiles([{ name: 'site.jpg', mimeType: 'image/jpeg', buffer }])
   const upload = phone.getByRole('status', { name: '正在上传' })
   await upload.getByText(/^[1-9]\d?%$/).waitFor()
-  await upload.waitFor({ state: 'detached', timeout: 30_000 })
+  await upload.waitFor({ state: 'detached' })
   await speed(-1)
 
   await phone.reload()
