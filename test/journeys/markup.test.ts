@@ -55,7 +55,6 @@ test('texts from the server show as texts, whatever they hold', async () => {
     await expect
       .poll(async () => (await phone.locator('body').innerText()).split(TEXT).length - 1, {
         message: page,
-        timeout: 5000,
       })
       .toBeGreaterThanOrEqual(texts)
     expect(await phone.evaluate(() => 'ran' in window), page).toBe(false)
