@@ -109,12 +109,13 @@ test('after the two pictures everything is as before', async () => {
 
 test('who leaves before full screen has come stays out of it', async () => {
   const { viewer } = opened
+  const come = new Promise((resolve) => {
+    document.addEventListener('fullscreenchange', resolve, { once: true })
+  })
   await byKey(() => enterStereo(viewer, { useWarp: true })?.end())
-  await new Promise((done) => setTimeout(done, 500))
-  expect([document.fullscreenElement, viewer.impl.renderer().getColorTarget() !== undefined]).toEqual([
-    null,
-    true,
-  ])
+  expect(viewer.impl.renderer().getColorTarget()).toBeDefined()
+  await come
+  await vi.waitFor(() => expect(document.fullscreenElement).toBeNull())
 })
 
 test('where there is no full screen, the two pictures cover the page', () => {
@@ -157,7 +158,9 @@ test('a view that was kept in stereo is an ordinary one, and so is one that the 
   const state = viewer.getState({ viewport: true })
   viewer.gyrel.setCurrentViewAsHome(false)
   viewer.fitToView()
-  await vi.waitFor(() => expect(viewer.navigation.getTransitionActive()).toBe(true))
+  // A flight may be over after the next one.
+  await new Promise(requestAnimationFrame)
+  expect(viewer.navigation.getTransitionActive()).toBe(true)
   view?.end()
   const shows = () =>
     vi.waitFor(() => {
