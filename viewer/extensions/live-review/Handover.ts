@@ -11,18 +11,22 @@ const ON_THE_WAY = 500
 export class Handover {
   private view: SharedView | null = null
   private mustTell = false
-  private toldAt = Number.NEGATIVE_INFINITY
+  /** Runs while this user's camera may be on its way. After a long frame, what came meanwhile is heard before it ends. */
+  private telling: ReturnType<typeof setTimeout> | undefined
   private timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly settle: (view: SharedView, mustTell: boolean) => void) {}
 
   /** Others will hear of this user's camera. */
   told(): void {
-    this.toldAt = performance.now()
+    clearTimeout(this.telling)
+    this.telling = setTimeout(() => {
+      this.telling = undefined
+    }, ON_THE_WAY)
   }
 
   begin(comesLast: boolean): void {
-    this.mustTell = comesLast && performance.now() < this.toldAt + ON_THE_WAY
+    this.mustTell = comesLast && this.telling !== undefined
     this.wait()
   }
 

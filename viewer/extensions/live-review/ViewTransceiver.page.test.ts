@@ -93,12 +93,17 @@ test('whoever touches has control, and nothing that was received goes back', asy
   expect(passed.map(({ type, from }) => [type, from])).toEqual([['state', idOf(ann)]])
 })
 
-test('two who turn at once see the same in the end', async () => {
+test('two who turn at once see the same in the end, also when a frame takes long', async () => {
   turn(ann, 20)
   turn(bob, -20)
-  await vi.waitFor(() => expect([placeOf(ann)[0], placeOf(bob)[0]]).toEqual([-20, 20]))
-  await vi.waitFor(() => expect(placeOf(ann)).toEqual(placeOf(bob)))
-  expect(ann.control.at(-1)).toBe(bob.control.at(-1))
+  await new Promise(requestAnimationFrame)
+  const until = performance.now() + 700
+  while (performance.now() < until);
+  // Bob's id comes last: he tells what has reached him from Ann.
+  await vi.waitFor(() => {
+    expect([placeOf(ann)[0], placeOf(bob)[0]]).toEqual([20, 20])
+    expect([ann.control.at(-1), bob.control.at(-1)]).toEqual([idOf(bob), idOf(bob)])
+  })
 })
 
 test('what others have cut ends with the review, or when all is shown', async () => {
