@@ -29,10 +29,19 @@ function watchGpu({ impl }: Viewer3D): () => number {
   return () => calls
 }
 
+/** Each frame counts as a sixtieth of a second, however long a busy machine takes for it. */
+function evenFrames({ impl: { loop } }: Viewer3D): void {
+  const tick = loop.tick.bind(loop)
+  let time = 0
+  vi.spyOn(loop, 'tick').mockImplementation(() => {
+    time += 1000 / 60
+    tick(time)
+  })
+}
+
 /** The frame in which it ends may still draw. */
 async function halfASecond(): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, 500))
-  await new Promise(requestAnimationFrame)
+  for (let frame = 0; frame <= 30; frame++) await new Promise(requestAnimationFrame)
 }
 
 test('a picture to keep is whole, however little a device draws at once', async () => {
@@ -62,6 +71,7 @@ test('a picture to keep is whole, however little a device draws at once', async 
 
 test('half a second after the last movement no call reaches the GPU', async () => {
   viewer = openViewer()
+  evenFrames(viewer)
   viewer.setQualityLevel(true, true)
   await loadSample(viewer, 'house')
   await settled(viewer)
