@@ -185,7 +185,9 @@ test('a view that is set at once stays, also in the middle of a fit', async () =
   const { navigation } = viewer
   const { position, target, up, fov, isPerspective } = viewer.getCamera().clone()
   navigation.setRequestFitToView(true)
-  await vi.waitFor(() => expect(navigation.getTransitionActive()).toBe(true))
+  // A flight may be over after the next one.
+  await new Promise(requestAnimationFrame)
+  expect(navigation.getTransitionActive()).toBe(true)
   viewer.applyCamera({ position, target, up, fov, isPerspective })
   await standsStill()
   expect(eye()).toEqual(position)
