@@ -83,7 +83,7 @@ test('what is typed without a network is saved when it is back', async () => {
   await sendTask(phone)
   await phone.getByText('没有收到回复').waitFor()
   await front.open()
-  await phone.getByText('没有查到上次提交的内容').waitFor()
+  await phone.getByText('没有查到“六层柱”').waitFor()
   await sendTask(phone)
   await answer(phone, '成功')
   expect(await tasksOf(projectno)).toMatchObject([{ title: '六层柱' }, { title: '旧任务' }])

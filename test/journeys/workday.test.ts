@@ -195,6 +195,7 @@ test('a report that got no answer is still in its form after a look at the list'
   await phone.getByText('暂无记录').waitFor()
 
   await add.tap()
+  await field.waitFor()
   // The form looks for it, too.
   await phone.locator('.van-button--loading').waitFor({ state: 'detached' })
   expect(await field.inputValue()).toBe(content)

@@ -168,9 +168,10 @@ test('a flight plays on until a finger turns the model; the slider is dragged, a
 
 test('a second tap on the play button is not for the slider that has taken its place', async () => {
   const { left, top } = (page.querySelector('#toolbar-animationPlay') as Element).getBoundingClientRect()
+  const camera = viewer.getCamera().position.clone()
   await touch(`${left + 20},${top + 20} | up | ${left + 20},${top + 20} | up`)
   await expect.poll(() => shown('#animationTools')).toBe(true)
-  await settled(viewer)
+  await expect.poll(() => viewer.getCamera().position.distanceTo(camera)).toBeGreaterThan(0.5)
   expect(animation.isPlaying()).toBe(true)
 })
 

@@ -213,6 +213,7 @@ export class GuiViewer3D extends Viewer3D {
   }
 
   private releaseInterface(): void {
+    this.openMenu.close()
     this.scene?.release()
     this.scene = null
     for (const own of [...this.toolButtons.values()]) own.release()

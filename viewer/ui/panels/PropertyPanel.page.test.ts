@@ -120,10 +120,9 @@ test('the panel tells of the last selection, whatever comes of the questions bef
   }
   const viewer = Object.assign(new EventDispatcher(), {
     container: document.body,
-    engine: { model },
+    engine: { model, visibilityManager: { getIsolatedNodes: () => [] } },
     toolController: { lastClickX: -1, lastClickY: -1 },
     getAggregateSelection: () => [],
-    getIsolatedNodes: () => [],
   }) as unknown as Viewer3D
   const panel = new ViewerPropertyPanel(viewer)
   const select = (dbId: number) =>
