@@ -1,3 +1,4 @@
+import { vi } from 'vitest'
 import { cdp } from 'vitest/browser'
 
 /** Real input, as the browser gets it from a screen, a mouse and a keyboard. Places are CSS pixels of the window. */
@@ -35,9 +36,12 @@ export async function touch(steps: string): Promise<void> {
   }
 }
 
+/** By the test's own clock if it has one. What that brings may come with the next frame. */
 async function hold(milliseconds: number): Promise<void> {
   fingerTime += milliseconds
-  await new Promise((done) => setTimeout(done, milliseconds))
+  if (!vi.isFakeTimers()) return new Promise((done) => setTimeout(done, milliseconds))
+  vi.advanceTimersByTime(milliseconds)
+  await new Promise(requestAnimationFrame)
 }
 
 function places(texts: string[]): Finger[] {

@@ -28,6 +28,8 @@ let viewer: BoxViewer
 let recorder: Recorder
 
 beforeEach(() => {
+  // A busy machine hands touches on too late for a double tap, and too late to be no press.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
   document.body.style.cssText = 'margin:0;height:100vh'
   viewer = new BoxViewer(document.body, { draws: false })
@@ -40,6 +42,7 @@ beforeEach(() => {
 afterEach(async () => {
   await touch('up')
   viewer.dispose()
+  vi.useRealTimers()
 })
 
 test.each([
@@ -78,8 +81,7 @@ test.each([
   ],
   ['a drag that the phone takes over', '100,300 | > 200,300 | cancel', 'dragstart ... dragend'],
   ['a pan that the phone takes over', '100,300 200,300 | > 100,400 200,400 | cancel', 'panstart ... panend'],
-  // A busy machine may be too slow for a double tap.
-])('%s', { retry: 2 }, async (_name, steps, expected) => {
+])('%s', async (_name, steps, expected) => {
   await touch(steps)
   const { events } = recorder
   const types = events.map(({ type }) => (type.endsWith('move') ? '...' : type)).join(' ')
@@ -97,7 +99,8 @@ test.each([
 
 test('a tap counts by the time of the finger, however late the page hears of it', async () => {
   await touch('100,300')
-  await new Promise((done) => setTimeout(done, 600))
+  vi.advanceTimersByTime(600)
+  await new Promise(requestAnimationFrame)
   // It was up before, and already looks like a press.
   vi.spyOn(Date, 'now').mockReturnValue(0)
   await touch(`up | ${TAP_SETTLED}`)
@@ -116,7 +119,9 @@ test('a tap counts by the time of the finger, however late the page hears of it'
 test('a finger that moves while a picture takes long presses nothing', async () => {
   const late: FrameRequestCallback[] = []
   const frames = vi.spyOn(window, 'requestAnimationFrame').mockImplementation((run) => late.push(run))
-  await touch('100,300 | wait 600 | 160,300')
+  await touch('100,300')
+  vi.advanceTimersByTime(600)
+  await touch('160,300')
   frames.mockRestore()
   for (const run of late) run(0)
   await touch('220,300 | up')

@@ -212,8 +212,13 @@ test('a page that comes back shows building and cube again', async () => {
   await settled(viewer)
   const draw = vi.spyOn(WebGL2RenderingContext.prototype, 'drawElements')
   const drawn = () => new Set((draw.mock.contexts as WebGL2RenderingContext[]).map(({ canvas }) => canvas))
-  await new Promise((resolve) => setTimeout(resolve, 100))
-  expect(drawn().size).toBe(0)
+  // Programs are rehearsed once they are linked, which may take its time.
+  const drawnInRest = async () => {
+    draw.mockClear()
+    await settled(viewer)
+    return drawn().size
+  }
+  await expect.poll(drawnInRest).toBe(0)
   dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }))
   await expect.poll(drawn).toEqual(new Set(page.querySelectorAll('canvas')))
   draw.mockRestore()
