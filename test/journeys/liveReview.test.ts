@@ -151,12 +151,12 @@ test('two users look at a house together, talk, and lose their connection', asyn
   await host.context().close()
 
   // Only after a yes does a camera go on, and none stays on.
-  await ann.evaluate(() => {
+  const bobsId = await ann.locator('.userListTable tr', { hasText: 'Bob' }).getAttribute('id')
+  await ann.evaluate((id) => {
     const { viewer } = document.querySelector('.canvas-wrap canvas') as unknown as { viewer: Viewer3D }
-    const { p2p, client, viewtx } = viewer.getExtension('Kelvoran.Viewing.Collaboration') as Collaboration
-    const others = client?.getChannelInfo(viewtx?.channelId ?? '')?.users.filter(({ isSelf }) => !isSelf)
-    p2p?.callUser(others?.[0]?.id as string)
-  })
+    const { p2p } = viewer.getExtension('Kelvoran.Viewing.Collaboration') as Collaboration
+    p2p?.callUser(id as string)
+  }, bobsId)
   await bob.getByText('Video call with Ann?').waitFor()
   expect(await liveTracks(bob)).toBe(0)
   await bob.getByText('Yes', { exact: true }).tap()
