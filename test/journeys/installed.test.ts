@@ -6,7 +6,7 @@ import { createServer } from 'vite'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
 import type { Front } from '../fixtures/Front'
-import { buildChanged, openFront, phoneWithApp } from './keptApp'
+import { buildChanged, endWorkers, openFront, phoneWithApp } from './keptApp'
 import { enterProject, openPhone, servers } from './phone'
 
 test('Chromium finds nothing that keeps the app from being installed', async () => {
@@ -122,8 +122,11 @@ test('a server of sources takes the place of the kept app', async () => {
   })
   onTestFinished(() => sources.close())
   await sources.listen()
-  // The page that comes from the phone is replaced, perhaps before it is there.
-  await phone.goto('/slip.html', { waitUntil: 'commit' })
+  await endWorkers(phone)
+  // Browsers look for a newer worker when a page is opened. The open one is replaced, perhaps before it has an answer.
+  await phone.evaluate(() => {
+    navigator.serviceWorker.ready.then((registration) => registration.update())
+  })
   const kept = async () => [!!(await navigator.serviceWorker.getRegistration()), await caches.keys()]
   await expect.poll(() => phone.evaluate(kept)).toEqual([false, []])
   await phone.locator('script[src*="@vite"]').waitFor({ state: 'attached' })

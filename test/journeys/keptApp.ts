@@ -1,3 +1,4 @@
+import type { Page } from 'playwright'
 import { build } from 'vite'
 import { inject, onTestFinished, vi } from 'vitest'
 import { Front } from '../fixtures/Front'
@@ -55,6 +56,16 @@ export async function phoneWithApp(headers: Front['headers'] = {}, standIn?: Fro
   const browser = await phone.context().newCDPSession(phone)
   await browser.send('Network.clearBrowserCache')
   return { phone, front, projectno, members }
+}
+
+/**
+ * As phones do with workers that have nothing to do. In a browser that a tool looks into they go on, and while another
+ * one waits for their place, Chromium can lose the next page's request, or leave that one waiting for good.
+ */
+export async function endWorkers(phone: Page): Promise<void> {
+  const browser = await phone.context().newCDPSession(phone)
+  await browser.send('ServiceWorker.enable')
+  await browser.send('ServiceWorker.stopAllWorkers')
 }
 
 export async function tasksOf(projectno: string): Promise<{ title: string; content: string }[]> {

@@ -8,7 +8,7 @@ import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
 import { version } from '../../www/manifest.json'
 import type { Front } from '../fixtures/Front'
 import { PATIENCE } from '../patience'
-import { buildChanged, LIST, openFront, phoneWithApp, tasksOf } from './keptApp'
+import { buildChanged, endWorkers, LIST, openFront, phoneWithApp, tasksOf } from './keptApp'
 import { answer, enterProject, servers } from './phone'
 
 /** Folder of a build that calls itself version 9.9.9, with other files for the viewer. */
@@ -64,16 +64,6 @@ async function phoneWithIcon(front: Front): Promise<(pages?: number) => Promise<
     await expect.poll(() => loads).toBeGreaterThanOrEqual(pages)
     return phone
   }
-}
-
-/**
- * As phones do with workers that have nothing to do. In a browser that a tool looks into they go on, and while another
- * one waits for their place, Chromium can lose the next page's request.
- */
-async function endWorkers(phone: Page): Promise<void> {
-  const browser = await phone.context().newCDPSession(phone)
-  await browser.send('ServiceWorker.enable')
-  await browser.send('ServiceWorker.stopAllWorkers')
 }
 
 /** Waits for the launch page of a build. */
