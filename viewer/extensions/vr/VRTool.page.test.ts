@@ -17,6 +17,13 @@ const started: VRTool[] = []
 const key = {} as KeyboardEvent
 const nextTask = () => new Promise((resolve) => setTimeout(resolve))
 
+/** The browser answers in turn whether a page may know how the phone is held, and the tool has asked before. */
+async function permission(): Promise<void> {
+  const events = DeviceOrientationEvent as unknown as { requestPermission?(): Promise<string> }
+  await events.requestPermission?.().catch(() => {})
+  await nextTask()
+}
+
 /** In a building of 200 units all ways are twice as long. */
 async function start(worldUp = UPS.z, more: object = {}) {
   const walker = makeWalker(200, worldUp, {
@@ -31,7 +38,7 @@ async function start(worldUp = UPS.z, more: object = {}) {
   const tool = new VRTool(walker.viewer)
   started.push(tool)
   tool.activate()
-  await nextTask()
+  await permission()
   walker.frame(tool)
   const hold = (...keys: number[]) => {
     for (const code of keys) tool.handleKeyDown(key, code)
