@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { layBreakingLine } from './breakingLine'
@@ -16,21 +15,34 @@ async function phoneOfMember(address?: string) {
   return { phone, projectno: projectNo }
 }
 
-/** From the next request of this action on nothing reaches the phone, until the answered function is called. */
-async function killLine(phone: Page, action: string, { isStored = true } = {}): Promise<() => void> {
+interface Line {
+  /** The request that the phone waits for fails. */
+  breakOff(): void
+  revive(): void
+}
+
+/** From the next request of this action on nothing reaches the phone. */
+async function killLine(phone: Page, action: string, { isStored = true } = {}): Promise<Line> {
+  let breakOff = () => {}
+  const isBroken = new Promise<void>((resolve) => {
+    breakOff = resolve
+  })
   let line: 'well' | 'dead' | 'revived' = 'well'
   await phone.route(/\/functions\?/, async (route) => {
     if (line === 'well' && route.request().url().includes(`action=${action}&`)) {
       line = 'dead'
       if (isStored) await route.fetch()
-      // Time for a user to press a key.
-      await sleep(1000)
+      await isBroken
       return route.abort().catch(() => {})
     }
     return line === 'dead' ? route.abort() : route.continue()
   })
-  return () => {
-    line = 'revived'
+  return {
+    breakOff,
+    revive() {
+      line = 'revived'
+      breakOff()
+    },
   }
 }
 
@@ -68,19 +80,29 @@ async function fillCommitment(phone: Page): Promise<Locator> {
   return phone.getByRole('button', { name: /^提\s+交$/ })
 }
 
-type Walk = (phone: Page, reviveLine: () => void) => Promise<unknown>
+type Walk = (phone: Page, line: Line) => Promise<unknown>
 
 test.each<[kind: string, way: string, action: string, fill: (phone: Page) => Promise<Locator>, go: Walk]>([
-  ['commitment', 'waits', 'addPromise', fillCommitment, (phone) => phone.getByText(FINDING_OUT).waitFor()],
+  [
+    'commitment',
+    'waits',
+    'addPromise',
+    fillCommitment,
+    async (phone, line) => {
+      line.breakOff()
+      await phone.getByText(FINDING_OUT).waitFor()
+    },
+  ],
   [
     'capital entry',
     'presses back',
     'addCapitalTask',
     fillCapital,
-    async (phone) => {
+    async (phone, line) => {
       await phone.getByText('正在提交...').waitFor()
       // As during an upload, this leads nowhere.
       await pressBack(phone)
+      line.breakOff()
       await phone.getByText(FINDING_OUT).waitFor()
       await pressBack(phone)
     },
@@ -90,19 +112,18 @@ test.each<[kind: string, way: string, action: string, fill: (phone: Page) => Pro
     'comes back to a page that was thrown away',
     'addTask',
     fillTask,
-    async (phone, reviveLine) => {
+    async (phone) => {
       await phone.getByText('正在提交...').waitFor()
-      reviveLine()
       await phone.reload()
     },
   ],
 ])('a %s is stored once when the reply is lost and the user %s', async (_, way, action, fill, go) => {
   const { phone, projectno } = await phoneOfMember()
   const send = await fill(phone)
-  const reviveLine = await killLine(phone, action)
+  const line = await killLine(phone, action)
   await send.tap()
-  await go(phone, reviveLine)
-  reviveLine()
+  await go(phone, line)
+  line.revive()
   // Whoever is still at the form hears of it there.
   if (way !== 'presses back') await answer(phone, '成功')
   await phone.getByRole('link', { name: TITLE }).waitFor()
@@ -123,11 +144,12 @@ test('an entry that never arrived is sent again, also when it is like one that s
   await entries.waitFor()
 
   const send = await fillCapital(phone)
-  const reviveLine = await killLine(phone, 'addCapitalTask', { isStored: false })
+  const line = await killLine(phone, 'addCapitalTask', { isStored: false })
   await send.tap()
+  line.breakOff()
   await phone.getByText(FINDING_OUT).waitFor()
   await phone.getByLabel('返回').tap()
-  reviveLine()
+  line.revive()
   await phone.getByText(`没有查到“${TITLE}”`).waitFor()
   expect(await entries.count()).toBe(1)
 
