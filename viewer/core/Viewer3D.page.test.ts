@@ -66,6 +66,10 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
   expect(viewer.getSelection()).toEqual([idOf('墙')])
   viewer.showAll()
   expect(viewer.areAllVisible()).toBe(true)
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  viewer.setViewFromViewBox([0, 0, 1, 1])
+  expect(warn).toHaveBeenCalledWith('Viewer3D.setViewFromViewBox is not applicable to 3D')
+  warn.mockRestore()
 
   const built = viewer.impl.getVisibleBounds()
   viewer.explode(0.5)
