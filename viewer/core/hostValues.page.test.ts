@@ -11,7 +11,7 @@ const GIVEN: [keyof Viewer3D & string, unknown, ...unknown[]][] = [
   ['setBackgroundColor', 255, '255', Number.NaN],
   ['setCutPlanes', [{ x: 0, y: 1, z: 0, w: 2 }], [{ x: 0, y: 0, z: 0, w: 1 }], [[0, 0, 1, 0]], 'x', [null]],
   ['setViewFromArray', VIEW, VIEW.slice(0, 9), VIEW.map(String), undefined],
-  ['restoreState', {}, '{"viewport":{}}'],
+  ['restoreState', {}, '{"viewport":{}}', null],
   ['explode', 0.5, '0.5', Number.NaN],
   ['setFOV', 40, '40', undefined],
   ['setLightPreset', 2, '2', null],

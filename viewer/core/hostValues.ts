@@ -25,7 +25,10 @@ const KINDS = {
     wanted: 'a list of 13 numbers',
     fits: (given) => Array.isArray(given) && given.length >= 13 && given.every(Number.isFinite),
   },
-  record: { wanted: 'a record', fits: (given) => typeof given === 'object' && !Array.isArray(given) },
+  record: {
+    wanted: 'a record',
+    fits: (given) => typeof given === 'object' && given !== null && !Array.isArray(given),
+  },
 } satisfies Record<string, Kind>
 
 export function isUsable(operation: string, given: unknown, kind: keyof typeof KINDS): boolean {
