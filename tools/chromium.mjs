@@ -35,6 +35,29 @@ export function canRun(path) {
 }
 
 /**
+ * The first two would load two pages of the address bar's own with each window, which costs more than the app's page. The
+ * others are those that Playwright switches off: Chromium takes only one such list.
+ */
+const UNWANTED = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'AimEnabled',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'LensOverlay',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+]
+
+/**
  * WebGL in software, so that pictures are the same on every machine. The page around it is painted without it: a spinner
  * or a list that slides in would otherwise keep all cores busy.
  */
@@ -43,6 +66,7 @@ export const CHROMIUM_ARGS = [
   '--enable-unsafe-swiftshader',
   '--disable-gpu-compositing',
   '--disable-gpu-rasterization',
+  `--disable-features=${UNWANTED.join()}`,
 ]
 
 /** A camera that shows a test picture, and a user who always allows it. */

@@ -177,7 +177,6 @@ test('a second tap on the play button is not for the slider that has taken its p
 
 test('a second click on the cross presses none of the buttons that come down there', async () => {
   animation.play()
-  await settled(viewer)
   const { left, top } = (page.querySelector('#toolbar-animationClose') as Element).getBoundingClientRect()
   const press = vi.fn()
   page.querySelector('#toolbar-debugTool')?.addEventListener('click', press, true)
