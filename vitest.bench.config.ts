@@ -45,6 +45,7 @@ export default defineConfig({
         test: {
           name: 'figures in a page',
           include: [IN_PAGE],
+          globalSetup: 'test/samples.ts',
           browser: {
             enabled: true,
             headless: true,

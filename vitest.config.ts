@@ -69,6 +69,7 @@ export default defineConfig({
           ...IN_BROWSERS,
           name: 'page',
           include: [IN_PAGE],
+          globalSetup: 'test/samples.ts',
           browser: {
             enabled: chromium !== undefined,
             headless: true,
