@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page as browserPage, userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { moveTrack } from '../../../tools/modelFiles/animation'
@@ -66,7 +66,7 @@ let viewer: GuiViewer3D
 let animation: AnimationExtension
 
 beforeAll(async () => {
-  const still = await openGuiViewer('still', plain)
+  const still = await openGuiViewer('still', plain, COARSE)
   built = placesIn(still.viewer)
   still.viewer.explode(0.5)
   apart = placesIn(still.viewer)
@@ -74,7 +74,7 @@ beforeAll(async () => {
 
   // Fingers are heard from the start, or never.
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
-  opened = await openGuiViewer('animated', animated)
+  opened = await openGuiViewer('animated', animated, COARSE)
   ;({ page, viewer } = opened)
 })
 afterAll(() => opened.close())

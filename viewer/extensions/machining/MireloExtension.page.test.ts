@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { contentsOf, type OpenedModel, openGuiViewer, storedChoices } from '../../../test/fixtures/guiViewer'
-import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
 import { milledPart } from '../../../tools/workpieces/milledPart/milledPart'
 import type { Viewer3D } from '../../core/Viewer3D'
 import type { GuiViewer3D } from '../../full'
@@ -27,7 +27,7 @@ let opened: OpenedModel
 let viewer: GuiViewer3D
 
 beforeEach(async () => {
-  opened = await openGuiViewer(NAME, milledPart())
+  opened = await openGuiViewer(NAME, milledPart(), COARSE)
   ;({ viewer } = opened)
 })
 

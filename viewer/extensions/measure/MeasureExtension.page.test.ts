@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
@@ -25,12 +25,16 @@ let measuring: MeasureExtension
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
-  opened = await openGuiViewer('block', {
-    meshes: [box([2, 3, 4])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Yard' }, { name: 'Block', parent: 1, parts: [{ mesh: 0, material: 0 }] }],
-    metadata: { 'distance unit': { value: 'm' } },
-  })
+  opened = await openGuiViewer(
+    'block',
+    {
+      meshes: [box([2, 3, 4])],
+      materials: [{ color: [0.8, 0.8, 0.8] }],
+      objects: [{ name: 'Yard' }, { name: 'Block', parent: 1, parts: [{ mesh: 0, material: 0 }] }],
+      metadata: { 'distance unit': { value: 'm' } },
+    },
+    COARSE,
+  )
   ;({ page, viewer } = opened)
   viewer.navigation.setView(inBlock(9, -8, 9), inBlock(1, 1.5, 2))
   viewer.navigation.setCameraUpVector(new Vector3(0, 0, 1))

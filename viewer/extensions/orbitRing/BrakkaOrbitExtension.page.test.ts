@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { Vector3 } from '../../foundation/three'
@@ -14,11 +14,15 @@ let viewer: GuiViewer3D
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
-  opened = await openGuiViewer('ring', {
-    meshes: [box([4, 4, 4])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-  })
+  opened = await openGuiViewer(
+    'ring',
+    {
+      meshes: [box([4, 4, 4])],
+      materials: [{ color: [0.8, 0.8, 0.8] }],
+      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
+    },
+    COARSE,
+  )
   ;({ page, viewer } = opened)
 })
 beforeEach(async () => {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { MathUtils, type Object3D, Vector3, Vector4 } from '../../foundation/three'
@@ -24,15 +24,19 @@ let viewer: GuiViewer3D
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
-  opened = await openGuiViewer('cut', {
-    meshes: [box([4, 4, 4]), box([8, 8, 1])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [
-      { name: 'Yard' },
-      { name: 'Block', parent: 1, parts: [{ mesh: 0, material: 0, place: { at: [2, 2, 1] } }] },
-      { name: 'Slab', parent: 1, parts: [{ mesh: 1, material: 0 }] },
-    ],
-  })
+  opened = await openGuiViewer(
+    'cut',
+    {
+      meshes: [box([4, 4, 4]), box([8, 8, 1])],
+      materials: [{ color: [0.8, 0.8, 0.8] }],
+      objects: [
+        { name: 'Yard' },
+        { name: 'Block', parent: 1, parts: [{ mesh: 0, material: 0, place: { at: [2, 2, 1] } }] },
+        { name: 'Slab', parent: 1, parts: [{ mesh: 1, material: 0 }] },
+      ],
+    },
+    COARSE,
+  )
   ;({ page, viewer } = opened)
 })
 beforeEach(async () => {
@@ -245,6 +249,7 @@ test.each<[string, SectionStyle, Vector3, Vector3[]]>([
   ['aslant', 'X', new Vector3(20, -16, 12), square('y', 'z', 0.5)],
   ['from below', 'Z', new Vector3(6, -8, -25), square('x', 'y', 0)],
 ])('a block cut through its middle, seen %s', async (_, style, eye, corners) => {
+  setPixelRatio(viewer, 1)
   viewer.navigation.setView(eye, new Vector3())
   extension().setSectionStyle(style)
   await hoverAndLeave()
@@ -272,6 +277,7 @@ test.each<[string, SectionStyle, Vector3, Vector3[]]>([
   await mouse.release(x, y)
   await expect.poll(() => viewer.getSelection()).toEqual([BLOCK])
   viewer.clearSelection()
+  setPixelRatio(viewer, COARSE)
 })
 
 test('unloading leaves nothing in the viewer', async () => {

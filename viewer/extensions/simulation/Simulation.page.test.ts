@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { page as browserPage, userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer, storedChoices } from '../../../test/fixtures/guiViewer'
-import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import type { ModelDescription, ModelObject } from '../../../tools/modelFiles/model'
 import { modalStudy } from '../../../tools/workpieces/studies/modalStudy'
@@ -19,7 +19,7 @@ let viewer: GuiViewer3D
 afterEach(() => opened.close())
 
 async function open(name: string, model: ModelDescription): Promise<void> {
-  opened = await openGuiViewer(name, model)
+  opened = await openGuiViewer(name, model, COARSE)
   viewer = opened.viewer
 }
 
