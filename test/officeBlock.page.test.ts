@@ -10,7 +10,7 @@ import { loadSample, settled } from './fixtures/pageViewer'
 /** The office block by both descriptions of its materials. The pictures stay in `data/pictures/`, to be looked at. */
 
 const host = document.createElement('div')
-host.style.cssText = 'width:1000px;height:700px'
+host.style.cssText = 'width:480px;height:360px'
 let viewer: GuiViewer3D
 
 afterEach(async () => {
@@ -21,7 +21,7 @@ afterEach(async () => {
 
 test.each([true, false])('its lobby, whole and cut, with renderOmbrel %s', async (renderOmbrel) => {
   localStorage.clear()
-  await page.viewport(1000, 700)
+  await page.viewport(480, 360)
   document.body.append(host)
   viewer = new GuiViewer3D(host)
   expect(viewer.start()).toBe(0)
