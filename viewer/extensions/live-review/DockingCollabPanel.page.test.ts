@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { page as browserPage, userEvent } from 'vitest/browser'
 import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { openClient, useMemoryRelay } from '../../../test/fixtures/memoryRelay'
+import { COARSE } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import type { Collaboration } from './Collaboration'
 import type { DockingCollabPanel } from './DockingCollabPanel'
@@ -14,11 +15,15 @@ let channel: string
 
 beforeAll(async () => {
   useMemoryRelay()
-  opened = await openGuiViewer('review', {
-    meshes: [box([4, 4, 4])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-  })
+  opened = await openGuiViewer(
+    'review',
+    {
+      meshes: [box([4, 4, 4])],
+      materials: [{ color: [0.8, 0.8, 0.8] }],
+      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
+    },
+    COARSE,
+  )
   const { viewer } = opened
   viewer.loadExtension(ID)
   const extension = viewer.getExtension(ID) as Collaboration

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openClient, passed } from '../../../test/fixtures/memoryRelay'
-import { loadSample, openViewer, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, loadSample, openViewer, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
 import type { CanvasPosition } from '../../tools/ToolInterface'
@@ -22,6 +22,7 @@ let bob: Place
 
 async function openPlace(): Promise<Place> {
   const viewer = openViewer()
+  setPixelRatio(viewer, COARSE)
   await loadSample(viewer, 'house')
   const client = await openClient('elsewhere')
   client.join(ROOM)

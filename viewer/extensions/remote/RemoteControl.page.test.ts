@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { openClient, useMemoryRelay } from '../../../test/fixtures/memoryRelay'
+import { COARSE } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { ErrorHandler } from '../../core/ErrorHandler'
 import type { MessageClient } from '../shared/MessageClient'
@@ -16,11 +17,15 @@ const clients: MessageClient[] = []
 
 beforeAll(async () => {
   useMemoryRelay()
-  opened = await openGuiViewer('remote', {
-    meshes: [box([4, 4, 4])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-  })
+  opened = await openGuiViewer(
+    'remote',
+    {
+      meshes: [box([4, 4, 4])],
+      materials: [{ color: [0.8, 0.8, 0.8] }],
+      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
+    },
+    COARSE,
+  )
   opened.viewer.loadExtension(ID)
   extension = opened.viewer.getExtension(ID) as RemoteControl
 })

@@ -1,8 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { offerHeadset, withdrawHeadset } from '../../../test/fixtures/headset'
-import { settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import '../../full'
 import type { RenderModel } from '../../scene/RenderModel'
@@ -11,22 +11,26 @@ import { StereoRenderContext } from './StereoRenderContext'
 
 let opened: OpenedModel
 
-beforeEach(async () => {
-  opened = await openGuiViewer('headset', {
-    meshes: [box([4, 4, 4])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-  })
+beforeAll(async () => {
+  opened = await openGuiViewer(
+    'headset',
+    {
+      meshes: [box([4, 4, 4])],
+      materials: [{ color: [0.8, 0.8, 0.8] }],
+      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
+    },
+    COARSE,
+  )
   // Smaller than the window, as in most pages.
   opened.page.style.height = '600px'
   opened.viewer.resize()
   opened.viewer.loadExtension('Kelvoran.VR')
 })
-afterEach(async () => {
+afterEach(() => {
   vi.restoreAllMocks()
   withdrawHeadset()
-  await opened.close()
 })
+afterAll(() => opened.close())
 
 const isInStereo = () => opened.viewer.impl.renderer() instanceof StereoRenderContext
 const inFullscreen = () => vi.waitFor(() => expect(document.fullscreenElement).not.toBeNull())

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { settled } from '../../../test/fixtures/pageViewer'
@@ -9,15 +9,19 @@ import { enterStereo, type StereoView } from './enterStereo'
 
 let opened: OpenedModel
 
-beforeEach(async () => {
-  opened = await openGuiViewer('stereo', {
-    meshes: [box([4, 4, 4])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-  })
+beforeAll(async () => {
+  opened = await openGuiViewer(
+    'stereo',
+    {
+      meshes: [box([4, 4, 4])],
+      materials: [{ color: [0.8, 0.8, 0.8] }],
+      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
+    },
+    0.4,
+  )
 })
 
-afterEach(() => opened.close())
+afterAll(() => opened.close())
 
 /** A platform grants full screen only to a user's own click or key. */
 async function byKey<Result>(act: () => Result): Promise<Result> {
@@ -70,14 +74,12 @@ test('two pictures alone fill the screen', async () => {
   expect(message.right).toBeLessThan(viewer.container.clientWidth / 2)
   HudMessage.dismiss()
   view.end()
+  viewer.clearSelection()
 })
 
 test('after the two pictures everything is as before', async () => {
   const { viewer } = opened
   const { impl } = viewer
-  // A picture to keep takes its time.
-  Object.assign(opened.page.style, { width: '400px', height: '300px' })
-  viewer.resize()
   viewer.displayCubrix(true)
   await settled(viewer)
   const { fov, aspect } = impl.camera
@@ -147,6 +149,7 @@ test('a viewer has one such view, and a drawing none', async () => {
   viewer.navigation.setIs2D(true)
   expect(enterStereo(viewer, { useWarp: false })).toBeNull()
   expect(viewer.impl.renderer().getColorTarget()).toBeDefined()
+  viewer.navigation.setIs2D(false)
 })
 
 test('a view that was kept in stereo is an ordinary one, and so is one that the camera is on its way to', async () => {
