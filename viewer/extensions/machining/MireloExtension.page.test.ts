@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { contentsOf, type OpenedModel, openGuiViewer, storedChoices } from '../../../test/fixtures/guiViewer'
 import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
 import { milledPart } from '../../../tools/workpieces/milledPart/milledPart'
@@ -26,12 +26,29 @@ const DRILLING_PATH = 15
 let opened: OpenedModel
 let viewer: GuiViewer3D
 
-beforeEach(async () => {
+beforeAll(async () => {
   opened = await openGuiViewer(NAME, milledPart(), COARSE)
   ;({ viewer } = opened)
 })
+beforeEach(async () => {
+  const hasObjects = heard(viewer, 'propertyDbLoaded')
+  await open(FILE, [])
+  await hasObjects
+})
+afterAll(() => opened.close())
 
-afterEach(() => opened.close())
+async function open(file: string, extensions: string[]): Promise<void> {
+  viewer.tearDown()
+  viewer.setUp({ extensions })
+  await join(file)
+  await settled(viewer)
+}
+
+async function join(file: string): Promise<void> {
+  const complete = heard(viewer, 'geometryLoaded')
+  viewer.loadModel(file)
+  await complete
+}
 
 /** Objects with a fragment of that kind. */
 function objectsWhere(isMeant: (fragment: number) => boolean): number[] {
@@ -151,19 +168,6 @@ test('borrows the looks that the user has chosen, and leaves nothing behind', as
     expect(contentsOf(opened)).toEqual(empty)
   }
 })
-
-async function open(file: string, extensions: string[]): Promise<void> {
-  viewer.tearDown()
-  viewer.setUp({ extensions })
-  await join(file)
-  await settled(viewer)
-}
-
-async function join(file: string): Promise<void> {
-  const complete = heard(viewer, 'geometryLoaded')
-  viewer.loadModel(file)
-  await complete
-}
 
 test('gives the looks back to the next building and to a drawing', async () => {
   const [chosen, stored] = [chooseLooks(), storedChoices()]
