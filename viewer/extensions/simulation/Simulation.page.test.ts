@@ -1,6 +1,12 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { page as browserPage, userEvent } from 'vitest/browser'
-import { contentsOf, type OpenedModel, openGuiViewer, storedChoices } from '../../../test/fixtures/guiViewer'
+import {
+  contentsOf,
+  keepModel,
+  type OpenedModel,
+  openGuiViewer,
+  storedChoices,
+} from '../../../test/fixtures/guiViewer'
 import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import type { ModelDescription, ModelObject } from '../../../tools/modelFiles/model'
@@ -16,11 +22,27 @@ const ID = 'Kelvoran.Vendrix.Simulation'
 let opened: OpenedModel
 let viewer: GuiViewer3D
 
-afterEach(() => opened.close())
-
-async function open(name: string, model: ModelDescription): Promise<void> {
-  opened = await openGuiViewer(name, model, COARSE)
+beforeAll(async () => {
+  opened = await openGuiViewer('static', staticStudy(), COARSE)
   viewer = opened.viewer
+})
+beforeEach(() => resize(1000, 700))
+afterAll(() => opened.close())
+
+async function resize(width: number, height: number): Promise<void> {
+  await browserPage.viewport(width, height)
+  opened.page.style.cssText = `width:${width}px;height:${height}px`
+  viewer.resize()
+}
+
+async function open(name: string, model: ModelDescription, config: ViewerConfig = {}): Promise<void> {
+  const url = await keepModel(name, model)
+  viewer.tearDown()
+  viewer.setUp(config)
+  const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
+  viewer.loadModel(url)
+  await complete
+  await settled(viewer)
 }
 
 async function openStudy(name: string, model: ModelDescription): Promise<void> {
@@ -160,13 +182,6 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
     const { sao, antialias } = viewer.impl.renderer().settings
     return { linesHidden, showGhosting, sao, antialias, light: viewer.impl.currentLightPreset() }
   }
-  const loadAgain = async (config: ViewerConfig) => {
-    viewer.tearDown()
-    viewer.setUp(config)
-    const complete = heard(viewer, 'geometryLoaded')
-    viewer.loadModel('/data/pictures/static/static.vkt')
-    await complete
-  }
   const usual = { looks: looks(), stored: storedChoices() }
   // What ghosts are drawn into stays from the first one on.
   viewer.hide(viewer.model!.getRootId())
@@ -192,9 +207,9 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
     expect(marked()).toEqual([])
   }
 
-  await loadAgain({ extensions: [ID] })
+  await open('static', staticStudy(), { extensions: [ID] })
   await expect.poll(isShown).toBe(true)
-  await loadAgain({})
+  await open('static', staticStudy())
   expect({ looks: looks(), stored: storedChoices() }).toEqual(usual)
 })
 
@@ -256,9 +271,7 @@ test('the panel ends above the toolbar, also in a low window and on a phone, and
     [800, 350],
     [375, 700],
   ] as const) {
-    await browserPage.viewport(width, height)
-    opened.page.style.cssText = `width:${width}px;height:${height}px`
-    viewer.resize()
+    await resize(width, height)
     await settled(viewer)
     const panel = simulation().galleryPanel!.container.getBoundingClientRect()
     const toolbar = viewer.toolbar!.container.getBoundingClientRect()
