@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { COARSE, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
+import { contentsOf, keepModel, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { COARSE, heard, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { MathUtils, type Object3D, Vector3, Vector4 } from '../../foundation/three'
@@ -332,4 +332,39 @@ test('a section waits until there is something to cut', async () => {
   await expect.poll(state).toEqual(['0 -1 0 0', [BLOCK, SLAB].join(), 'on', 'handles,outline'])
   viewer.impl.unloadCurrentModel()
   await expect.poll(state).toEqual(['', '', 'off', ''])
+})
+
+test('a cut shows one of two objects that overlap, and not patches of both', async () => {
+  viewer.impl.unloadCurrentModel()
+  const complete = heard(viewer, 'geometryLoaded')
+  viewer.loadModel(
+    await keepModel('overlap', {
+      meshes: [box([26, 24, 2]), box([11, 9, 2])],
+      materials: [{ color: [1, 1, 1] }, { color: [0.3, 0.3, 0.3] }],
+      objects: [
+        { name: 'Site', parts: [] },
+        { name: 'Ground', parent: 1, parts: [{ mesh: 0, material: 0 }] },
+        { name: 'Foundation', parent: 1, parts: [{ mesh: 1, material: 1, place: { at: [7, 8, 0] } }] },
+      ],
+    }),
+  )
+  await complete
+  setPixelRatio(viewer, 1)
+  viewer.navigation.setView(new Vector3(-20, -29, 16), new Vector3())
+  extension().setSectionStyle('Z')
+  await expect.poll(() => viewer.impl.sceneAfter.children.length).toBe(1)
+  await settled(viewer)
+
+  const data = picture()
+  /** Between two lines of the hatch. */
+  const leastDarkness = (x: number, y: number) =>
+    Math.min(...Array.from({ length: 12 }, (_, i) => darkness(data, x + i, y)))
+  const paints = new Set<string>()
+  for (let x = -4.5; x <= 4.5; x += 0.5) {
+    for (let y = -3.5; y < 0; y += 0.5) {
+      const place = viewer.impl.worldToClient(new Vector3(x, y, 0))
+      paints.add(leastDarkness(place.x, place.y) < 35 ? 'ground' : 'foundation')
+    }
+  }
+  expect(paints.size).toBe(1)
 })
