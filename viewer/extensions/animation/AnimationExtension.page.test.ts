@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { page as browserPage, userEvent } from 'vitest/browser'
-import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { contentsOf, keepModel, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
@@ -66,16 +66,16 @@ let viewer: GuiViewer3D
 let animation: AnimationExtension
 
 beforeAll(async () => {
-  const still = await openGuiViewer('still', plain, COARSE)
-  built = placesIn(still.viewer)
-  still.viewer.explode(0.5)
-  apart = placesIn(still.viewer)
-  await still.close()
-
   // Fingers are heard from the start, or never.
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
-  opened = await openGuiViewer('animated', animated, COARSE)
+  opened = await openGuiViewer('still', plain, COARSE)
   ;({ page, viewer } = opened)
+  built = placesIn(viewer)
+  viewer.explode(0.5)
+  apart = placesIn(viewer)
+  viewer.explode(0)
+  await openAnimated()
+  await settled(viewer)
 })
 afterAll(() => opened.close())
 
@@ -83,6 +83,16 @@ beforeEach(() => {
   viewer.unloadExtension(ID)
   load()
 })
+
+async function openAnimated(): Promise<void> {
+  const url = await keepModel('animated', animated)
+  viewer.impl.unloadCurrentModel()
+  const complete = Promise.all(
+    ['animationReady', 'geometryLoaded', 'propertyDbLoaded'].map((type) => heard(viewer, type)),
+  )
+  viewer.loadModel(url)
+  await complete
+}
 
 function load(): void {
   viewer.loadExtension(ID)
@@ -246,11 +256,7 @@ test('it comes and goes while the model stays, and serves the next one', async (
     false,
   ])
   expect([button(), texts(), shown('#animationTools')]).toEqual(['Play', ['0:00.00', '0:00.00'], false])
-  const complete = Promise.all(
-    ['animationReady', 'geometryLoaded', 'propertyDbLoaded'].map((type) => heard(viewer, type)),
-  )
-  viewer.loadModel('/data/pictures/animated/animated.vkt')
-  await complete
+  await openAnimated()
   expect([button(), texts()]).toEqual(['Play', ['0:00.00', '-0:40.00']])
   viewer.unloadExtension(ID)
   await settled(viewer)
