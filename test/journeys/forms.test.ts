@@ -10,6 +10,7 @@ import {
   pickPhotos,
   pressBack,
   servers,
+  signIn,
   tapTwice,
 } from './phone'
 
@@ -23,7 +24,7 @@ async function phoneOfMember(records: object = {}) {
     ...records,
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   return { phone, projectno: projectNo, members }
 }
 
@@ -228,7 +229,7 @@ test('changes from two phones to different fields of a record both hold', async 
   const title = '两机复测'
   const { phone, members } = await phoneOfMember({ tasks: [{ title, content: '轴线' }] })
   const other = await openPhone()
-  await enterProject(other, members[0])
+  await signIn(other, members[0])
   for (const each of [phone, other]) {
     await each.goto(TASK)
     await each.getByRole('button', { name: '编辑' }).tap()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, enterProject, openPhone, servers } from './phone'
+import { answer, openPhone, servers, signIn } from './phone'
 
 interface Case {
   page: string
@@ -99,7 +99,7 @@ test.each<[what: string, Case]>([
     suppliers: [{ name: '东源' }],
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   await phone.goto(`/${page}`)
   await phone
     .getByText(/放线|孙丽|东源/)

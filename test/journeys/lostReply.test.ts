@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { layBreakingLine } from './breakingLine'
-import { answer, choose, enterProject, openPhone, pickPhotos, pressBack, servers } from './phone'
+import { answer, choose, openPhone, pickPhotos, pressBack, servers, signIn } from './phone'
 
 async function phoneOfMember(address?: string) {
   const { projectNo, members } = await servers.addProject({
@@ -11,7 +11,7 @@ async function phoneOfMember(address?: string) {
     suppliers: [{ name: '东源' }],
   })
   const phone = await openPhone(address)
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   return { phone, projectno: projectNo }
 }
 

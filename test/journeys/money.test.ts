@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, ask, choose, enterProject, heard, openPhone, servers, tapTwice } from './phone'
+import { answer, ask, choose, heard, openPhone, servers, signIn, tapTwice } from './phone'
 
 async function phoneWith(records: object) {
   const { projectNo, members } = await servers.addProject({
@@ -8,7 +8,7 @@ async function phoneWith(records: object) {
     ...records,
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   return { phone, projectno: projectNo, mobile: members[0].mobile }
 }
 

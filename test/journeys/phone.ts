@@ -70,7 +70,14 @@ export async function walkIntoProject(phone: Page, account: Account): Promise<vo
 }
 
 /** Leads to the same place with what those pages store, for walks that are about something else. */
-export async function enterProject(phone: Page, { id, mobile, password }: Account): Promise<void> {
+export async function enterProject(phone: Page, account: Account): Promise<void> {
+  await signIn(phone, account)
+  await phone.goto('/slip.html?x=4')
+  await phone.getByText('您好，').waitFor()
+}
+
+/** Stores what those pages do, for walks that begin at another page of the project. */
+export async function signIn(phone: Page, { id, mobile, password }: Account): Promise<void> {
   const [myData, { listProject, listVUserRole }] = await Promise.all([
     ask<object>('login', { mobile, password, cid: '', imei: '' }, 'user'),
     ask<Record<'listProject' | 'listVUserRole', object[]>>('getProjectListByUserId', { userid: id }),
@@ -83,8 +90,6 @@ export async function enterProject(phone: Page, { id, mobile, password }: Accoun
     },
     { myData, item: listProject.at(-1), myMessage: listVUserRole.at(-1) },
   )
-  await phone.goto('/slip.html?x=4')
-  await phone.getByText('您好，').waitFor()
 }
 
 /** Taps a tab of the launch page, and waits until its pane has slid in: what slides is not yet where a tap would hit. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, ask, enterProject, heard, logIn, openPhone, openTab, servers } from './phone'
+import { answer, ask, enterProject, heard, logIn, openPhone, openTab, servers, signIn } from './phone'
 
 test('a project is created, renamed and left again', async () => {
   const { members } = await servers.addProject({ projectName: '旧项目', members: [{ name: '周敏' }] })
@@ -110,7 +110,7 @@ test('when the reply to a change is lost, the page shows what holds', async () =
     members: [{ name: '吴总' }, { name: '郑新', roleName: '施工员' }, { name: '林涛' }],
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   await phone.route(/action=(modify|delete|addProject)/, async (route) => {
     await route.fetch()
     await route.abort()
@@ -160,8 +160,8 @@ test('a request to join is refused', async () => {
     waiting: [{ name: '陌生人' }],
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
-  await phone.getByRole('button', { name: '申请消息' }).tap()
+  await signIn(phone, members[0])
+  await phone.goto('/view/apply.html')
   await phone.getByRole('button', { name: '拒绝' }).tap()
   await answer(phone, '该用户已被拒绝加入此项目')
   await expect.poll(() => phone.getByText('陌生人').count()).toBe(0)
@@ -177,7 +177,7 @@ test.each([
     waiting: [{ name: '郑新' }],
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   await phone.setViewportSize({ width, height })
   for (const [page, name] of [
     ['role', '删除'],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, ask, enterProject, openPhone, openTab, pressBack, servers } from './phone'
+import { answer, ask, openPhone, pressBack, servers, signIn } from './phone'
 
 const TASKS = Array.from({ length: 30 }, (_, index) => ({ title: `第${index + 1}项。` }))
 
@@ -15,8 +15,8 @@ test.each([
   const phone = await openPhone()
   // No browser keeps a page that wants to hear of its end.
   if (!keeps) await phone.addInitScript(() => addEventListener('unload', () => {}))
-  await enterProject(phone, members[0])
-  await openTab(phone, '首页')
+  await signIn(phone, members[0])
+  await phone.goto('/slip.html?x=1')
   await phone.getByRole('button', { name: '进度' }).tap()
 
   const main = phone.locator('main')
@@ -65,7 +65,7 @@ test.each([
     tasks: TASKS.slice(0, 1),
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   let release = () => {}
   const comeBack = new Promise<void>((resolve) => {
     release = resolve
@@ -98,7 +98,7 @@ test.each([
 test('a page that was left while it was loading goes on loading, and shows no failure', async () => {
   const { members } = await servers.addProject({ projectName: '返回测试', members: [{ name: '高峰' }] })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   const release: (() => void)[] = []
   await phone.route(/action=getContract/, async (route) => {
     const isFirst = release.length === 0
@@ -138,7 +138,7 @@ test.each([
       })
     })
   }
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   await phone.goto('/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6')
   const card = phone.locator('a.card').filter({ hasText: '第26项。' })
   await card.waitFor()
@@ -186,7 +186,7 @@ test('after a failure every page offers to ask again', async () => {
     costs: [{ title: '土方' }],
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   const again = phone.getByText('加载失败，点击重试')
   for (const page of PAGES) {
     await phone.route(/\?action=get/, (route) => route.abort())

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, ask, choose, enterProject, heard, openPhone, pickPhotos, servers, startOf } from './phone'
+import { answer, ask, choose, heard, openPhone, pickPhotos, servers, signIn, startOf } from './phone'
 
 const PHOTO = 'www/icon.png'
 const LIST = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
@@ -26,7 +26,7 @@ async function phoneWith(tasks: { title: string; [field: string]: unknown }[] = 
     tasks,
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   return { phone, projectNo, mobile: members[0].mobile }
 }
 

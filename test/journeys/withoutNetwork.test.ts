@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, inject, test } from 'vitest'
 import { APP } from '../../outside/staticFiles'
-import type { Front } from '../fixtures/Front'
 import { LIST, phoneWithApp, tasksOf } from './keptApp'
 import { answer, choose, enterProject } from './phone'
 
@@ -12,26 +11,24 @@ async function sendTask(phone: Page): Promise<void> {
   await phone.getByRole('button', { name: '进度任务上传' }).tap()
 }
 
-test.each<[what: string, disturb: (front: Front) => void]>([
-  ['has gone', (front) => front.close()],
-  [
-    'says nothing',
-    (front) => {
-      front.latency = 60_000
-    },
-  ],
-  [
-    'answers with errors',
-    (front) => {
+test('the app opens when the server answers with errors, says nothing, or has gone', async () => {
+  const { phone, front } = await phoneWithApp()
+  const disturbances: Record<string, () => void> = {
+    errors: () => {
       front.status = 502
     },
-  ],
-])('the app opens when the server %s', async (_, disturb) => {
-  const { phone, front } = await phoneWithApp()
-  disturb(front)
-  await phone.goto('/slip.html')
-  await phone.getByRole('button', { name: '进度' }).tap()
-  await phone.getByRole('button', { name: '进度任务上传' }).waitFor()
+    silence: () => {
+      front.latency = 60_000
+    },
+    'no server': () => front.close(),
+  }
+  const list = phone.getByRole('button', { name: '进度任务上传' })
+  for (const [what, disturb] of Object.entries(disturbances)) {
+    disturb()
+    await phone.goto('/slip.html')
+    await phone.getByRole('button', { name: '进度' }).tap()
+    await expect.poll(() => list.isVisible(), { message: what }).toBe(true)
+  }
 })
 
 test('the app opens whatever page the server has in its place', async () => {

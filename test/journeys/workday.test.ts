@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, choose, enterProject, heard, openPhone, openTab, pressBack, servers } from './phone'
+import { answer, choose, heard, openPhone, openTab, pressBack, servers, signIn } from './phone'
 
 async function phoneOfMember(records: object = {}) {
   const { projectNo, members } = await servers.addProject({
@@ -9,7 +9,7 @@ async function phoneOfMember(records: object = {}) {
     ...records,
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   return { phone, projectno: projectNo, mobile: members[0].mobile }
 }
 
@@ -23,7 +23,7 @@ async function fillCost(phone: Page): Promise<void> {
 
 test('no way back leads to a form that was sent', async () => {
   const { phone } = await phoneOfMember()
-  await openTab(phone, '首页')
+  await phone.goto('/slip.html?x=1')
   await phone.getByRole('button', { name: '成本' }).tap()
   await phone.getByRole('button', { name: '添加成本项目' }).tap()
   await fillCost(phone)
