@@ -1,5 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { loadSample, openViewer, refinePictures, settled } from '../../../test/fixtures/pageViewer'
+import {
+  loadSample,
+  openViewer,
+  refinePictures,
+  setPixelRatio,
+  settled,
+} from '../../../test/fixtures/pageViewer'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { FrameBudget } from './FrameBudget'
 import { Refinement } from './Refinement'
@@ -46,6 +52,7 @@ async function halfASecond(): Promise<void> {
 
 test('a picture to keep is whole, however little a device draws at once', async () => {
   viewer = openViewer()
+  setPixelRatio(viewer, 0.4)
   await loadSample(viewer, 'house')
   await settled(viewer)
   const { budget } = viewer.impl.loop
@@ -71,6 +78,7 @@ test('a picture to keep is whole, however little a device draws at once', async 
 
 test('half a second after the last movement no call reaches the GPU', async () => {
   viewer = openViewer()
+  setPixelRatio(viewer, 0.4)
   evenFrames(viewer)
   viewer.setQualityLevel(true, true)
   await loadSample(viewer, 'house')
@@ -100,6 +108,7 @@ test('half a second after the last movement no call reaches the GPU', async () =
 
 test('a picture is begun only when the GPU has time for it, and then it is finished', async () => {
   viewer = openViewer()
+  setPixelRatio(viewer, 0.4)
   await loadSample(viewer, 'house')
   await settled(viewer)
   refinePictures(true)
