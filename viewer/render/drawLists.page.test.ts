@@ -73,9 +73,12 @@ function physicalPaint(type: OmbrelType): OmbrelMaterial {
   return Object.assign(material, look, type === 'OmbrelTransparent' && GLASS)
 }
 
-/** Plain paints and physical ones of this type. The first two are glass. */
-function paintsWith(type: OmbrelType): ViewerMaterial[] {
-  const kinds = Array.from({ length: 38 }, (_, i) => (i % 2 === 0 ? paint(false) : physicalPaint(type)))
+/** Plain paints and physical ones of these types. The first two are glass. */
+function paintsWith(types: OmbrelType[]): ViewerMaterial[] {
+  const kinds = Array.from({ length: 39 }, (_, i) => {
+    const type = [undefined, ...types][i % 3]
+    return type ? physicalPaint(type) : paint(false)
+  })
   return [paint(true), physicalPaint('OmbrelTransparent'), ...kinds]
 }
 
@@ -127,12 +130,10 @@ const highlight = new PhongMaterial({ color: 0x4040ff, mrtIdBuffer: true })
 const ghost = new PhongMaterial({ color: 0, transparent: true, opacity: 0.1, depthWrite: false })
 
 /** What takes time is to link the programs, and each type has its own. */
-test.each<[what: string, type: OmbrelType, hasExtension: boolean]>([
-  ['one call for many parts', 'OmbrelOpaque', true],
-  ['one call for many parts', 'OmbrelLayered', true],
-  ['browsers that draw lists in a loop', 'OmbrelMetal', false],
-  ['browsers that draw lists in a loop', 'OmbrelWood', false],
-])('%s, %s among them: any scene looks as if each were drawn by itself', (_, type, hasExtension) => {
+test.each<[what: string, types: OmbrelType[], hasExtension: boolean]>([
+  ['one call for many parts', ['OmbrelOpaque', 'OmbrelLayered'], true],
+  ['browsers that draw lists in a loop', ['OmbrelMetal', 'OmbrelWood'], false],
+])('%s: any scene looks as if each were drawn by itself', (_, types, hasExtension) => {
   const { getExtension } = WebGL2RenderingContext.prototype
   vi.spyOn(WebGL2RenderingContext.prototype, 'getExtension').mockImplementation(function (
     this: WebGL2RenderingContext,
@@ -146,7 +147,7 @@ test.each<[what: string, type: OmbrelType, hasExtension: boolean]>([
   renderer.lighting.change({ lights: [sun, new AmbientLight(0x404040)] })
 
   MathUtils.seededRandom(11)
-  const paints = paintsWith(type)
+  const paints = paintsWith(types)
   const models = [modelOf(paints, false), modelOf(paints, true)]
   const planes: Vector4[] = []
   const camera = new PerspectiveCamera(50, 1, 0.1, 100)
@@ -183,7 +184,9 @@ test.each<[what: string, type: OmbrelType, hasExtension: boolean]>([
       return () => {}
     },
     () => {
-      Object.assign(pick(paints), { metal: random() < 0.5, needsUpdate: true })
+      // Physical ones would link another program for the same look.
+      const plain = paints.filter((material) => material instanceof PhongMaterial)
+      Object.assign(pick(plain), { metal: random() < 0.5, needsUpdate: true })
       return () => {}
     },
     () => {
@@ -194,7 +197,7 @@ test.each<[what: string, type: OmbrelType, hasExtension: boolean]>([
   ]
 
   const differing: number[] = []
-  for (let picture = 0; picture < 10; picture++) {
+  for (let picture = 0; picture < 20; picture++) {
     camera.position.copy(spread(1).normalize().multiplyScalar(14))
     camera.lookAt(0, 0, 0)
     camera.updateMatrixWorld()
