@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { CONTEXTS, type ContextKind, makeRenderer, pixelsOf } from '../../test/fixtures/renderer'
 import { letters } from '../../tools/drawings/letters'
 import {
+  Box3,
   type BufferGeometry,
   type Camera,
   DataTexture,
@@ -334,6 +335,25 @@ function thinShape(i: number): { build: Sample['build']; places: Vector3[] } {
   return { build: (builder) => builder.addArc(x, y, start, end, major, minor, tilt, 0, RED, 1, 0), places }
 }
 
+/** How far the middle of each pixel lies from a chain of places. Infinity, where that is more than two pixels. */
+function distancesFrom(places: Vector3[]): Float64Array {
+  const distances = new Float64Array(SIZE * SIZE).fill(Infinity)
+  const [middle, nearest] = [new Vector3(), new Vector3()]
+  const within = (at: number) => MathUtils.clamp(Math.floor(at), 0, SIZE)
+  places.slice(1).forEach((to, i) => {
+    const part = new Line3(places[i], to)
+    const { min, max } = new Box3().setFromPoints([part.start, part.end]).expandByScalar(2)
+    for (let y = within(min.y); y < within(max.y + 1); y++) {
+      for (let x = within(min.x); x < within(max.x + 1); x++) {
+        middle.set(x + 0.5, y + 0.5, 0)
+        const distance = part.closestPointToPoint(middle, true, nearest).distanceTo(middle)
+        distances[y * SIZE + x] = Math.min(distances[y * SIZE + x], distance)
+      }
+    }
+  })
+  return distances
+}
+
 test.each(CONTEXTS)(
   '%s draws thin lines and arcs on a plane in space unbroken, however that is seen',
   (kind) => {
@@ -352,18 +372,12 @@ test.each(CONTEXTS)(
         const { x, y } = place.clone().project(camera)
         return new Vector3(x + 1, y + 1, 0).multiplyScalar(SIZE / 2)
       })
-      const parts = seen.slice(1).map((to, at) => new Line3(seen[at], to))
       const pixels = draw(build, camera)
-      const nearest = new Vector3()
-      for (let pixel = 0; pixel < SIZE * SIZE; pixel++) {
-        const middle = new Vector3((pixel % SIZE) + 0.5, Math.floor(pixel / SIZE) + 0.5, 0)
-        const beside = Math.min(
-          ...parts.map((part) => part.closestPointToPoint(middle, true, nearest).distanceTo(middle)),
-        )
+      distancesFrom(seen).forEach((beside, pixel) => {
         const alpha = pixels[4 * pixel + 3]
         if (beside < 0.4 ? alpha < 60 : beside > 1.6 && alpha > 0)
           faults.push(`shape ${i}: ${beside} ${alpha}`)
-      }
+      })
     }
     expect(faults).toEqual([])
     dispose()
