@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, describe, expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel, type Part } from '../../test/fixtures/makeModel'
 import { CONTEXTS, type ContextKind, makeRenderer, pixelAt } from '../../test/fixtures/renderer'
 import {
@@ -19,8 +19,10 @@ import { RENDER_HIDDEN, RENDER_HIGHLIGHTED, RENDER_NORMAL } from '../scene/flags
 import type { RenderBatch } from '../scene/RenderBatch'
 import type { RenderModel } from '../scene/RenderModel'
 import { RenderScene } from '../scene/RenderScene'
+import { isMobileDevice } from '../shared/device'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LineMaterial } from './LineMaterial'
+import { LooksState } from './LooksState'
 import { PhongMaterial } from './PhongMaterial'
 import { RenderContext } from './RenderContext'
 import type { RenderContextSettings } from './RenderContextSettings'
@@ -32,11 +34,19 @@ Object.assign(globalThis, { ENABLE_TRACE: false })
 
 const SIZE = 96
 
+/** One for each kind of device, because to link its programs takes longer than most pictures. */
+const renderers = new Map<string, GlimmetWebGLRenderer>()
 let renderer: GlimmetWebGLRenderer
+
+function disposeRenderers(): void {
+  for (const one of renderers.values()) one.dispose()
+  renderers.clear()
+}
+
+afterAll(disposeRenderers)
 
 afterEach(() => {
   expect(renderer.context.getError()).toBe(0)
-  renderer.dispose()
   vi.restoreAllMocks()
 })
 
@@ -46,7 +56,10 @@ class Picture {
   readonly queue = new RenderScene()
 
   constructor(kind: ContextKind, settings: Partial<RenderContextSettings> = {}) {
-    renderer = makeRenderer(kind, SIZE, { premultipliedAlpha: false })
+    const device = `${kind} ${isMobileDevice()}`
+    renderer = renderers.get(device) ?? makeRenderer(kind, SIZE, { premultipliedAlpha: false })
+    renderers.set(device, renderer)
+    Object.assign(renderer.looks, new LooksState())
     Object.assign(this.context.settings, { antialias: false, ...settings })
     this.context.init(renderer, SIZE, SIZE)
     this.context.setClearColors(new Vector3(0, 0, 1))
@@ -120,7 +133,7 @@ class Picture {
 describe.each(CONTEXTS)('%s', (kind) => {
   test('a rehearsal of the full-screen steps leaves nothing in the picture', () => {
     const [unprepared, rehearsed] = [false, true].map((isRehearsed) => {
-      if (isRehearsed) renderer.dispose()
+      disposeRenderers()
       const picture = new Picture(kind, { sao: true, antialias: true })
       if (isRehearsed) picture.context.rehearse()
       picture.add([{ matrix: boxAt(0, 0, 0) }, { matrix: boxAt(1, 0, 1) }], () => glow(0xff0000))
