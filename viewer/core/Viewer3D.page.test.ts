@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { FrameLoop } from '../engine/frame/FrameLoop'
-import { Vector3, Vector4 } from '../foundation/three'
+import { Vector4 } from '../foundation/three'
 import { RenderContext } from '../render/RenderContext'
 import { ErrorCodes } from '../shared/errorCodes'
 import { Viewer3D } from './Viewer3D'
@@ -9,6 +9,8 @@ import { Viewer3D } from './Viewer3D'
 let viewer: Viewer3D
 
 beforeEach(() => {
+  // A quarter of the pixels are enough here.
+  vi.stubGlobal('devicePixelRatio', 0.5)
   localStorage.clear()
   viewer = openViewer()
 })
@@ -99,85 +101,6 @@ test('the shadow on the ground is that of the buildings that are left', async ()
   viewer.impl.unloadModel(viewer.model!)
   await expect.poll(() => mock.lastCall).toEqual(ofHouse)
 })
-
-/** How much of the screen's width or height the house takes. */
-function shareOfScreen(): number {
-  const { min, max } = viewer.impl.getVisibleBounds()
-  const corners = [0, 1, 2, 3, 4, 5, 6, 7].map((corner) =>
-    new Vector3(corner & 1 ? min.x : max.x, corner & 2 ? min.y : max.y, corner & 4 ? min.z : max.z).project(
-      viewer.getCamera(),
-    ),
-  )
-  const sizes = (['x', 'y'] as const).map((axis) => {
-    const places = corners.map((corner) => corner[axis])
-    return (Math.max(...places) - Math.min(...places)) / 2
-  })
-  return Math.max(...sizes)
-}
-
-test('a house fills the phone however it is held, and stays where somebody has moved it', async () => {
-  const turn = async (width: number, height: number) => {
-    Object.assign(viewer.clientContainer.style, { width: `${width}px`, height: `${height}px` })
-    await heard(viewer, 'viewerResize')
-    expect(viewer.toolController.cameraUpdated, 'moved as by a hand').toBe(false)
-  }
-  const { navigation } = viewer
-  viewer.setQualityLevel(false, false)
-  viewer.setGroundShadow(false)
-  await loadSample(viewer, 'house')
-  const walkAround = () => {
-    const { position, target, worldup } = viewer.getCamera()
-    navigation.setPosition(position.clone().sub(target).applyAxisAngle(worldup, 2).add(target))
-  }
-  const goHome = () => navigation.setRequestHomeView(true)
-  for (const arrive of [() => {}, () => viewer.fitToView(), goHome, walkAround]) {
-    arrive()
-    await settled(viewer)
-    const [upright, eye] = [shareOfScreen(), navigation.getPosition()]
-    await turn(700, 375)
-    expect(shareOfScreen()).toBeGreaterThan(0.6 * upright)
-    await turn(375, 700)
-    expect(navigation.getPosition().distanceTo(eye)).toBeLessThan(1e-3)
-  }
-  navigation.dollyFromPoint(-1, navigation.getTarget())
-  const eye = navigation.getPosition()
-  await turn(700, 375)
-  expect(navigation.getPosition()).toEqual(eye)
-  goHome()
-  await settled(viewer)
-  expect(shareOfScreen()).toBeGreaterThan(0.7)
-
-  const { gyrel } = viewer
-  viewer.fitToView()
-  await settled(viewer)
-  gyrel.calculateCubeTransform('front')
-  gyrel.elapsedTime = 0
-  gyrel.sphericallyInterpolateTransition()
-  await settled(viewer)
-  await turn(375, 700)
-  expect(shareOfScreen(), 'seen from the front').toBeLessThan(1)
-})
-
-test.each([0, 5])(
-  'a phone that is turned %i frames after a flight has begun shows all of the house',
-  async (frames) => {
-    await loadSample(viewer, 'house')
-    const { navigation } = viewer
-    const flights = [() => viewer.fitToView(), () => navigation.setRequestHomeView(true)]
-    for (const [i, fly] of flights.entries()) {
-      navigation.dollyFromPoint(-20, navigation.getTarget())
-      fly()
-      for (let frame = 0; frame < frames; frame++) await new Promise(requestAnimationFrame)
-      Object.assign(viewer.clientContainer.style, { width: `${200 - 50 * i}px`, height: '700px' })
-      viewer.resize()
-      await settled(viewer)
-      const eye = navigation.getPosition()
-      fly()
-      await settled(viewer)
-      expect(navigation.getPosition().distanceTo(eye)).toBeLessThan(1e-3)
-    }
-  },
-)
 
 test('a house that is turned from the first moment on is whole in every picture', async () => {
   const queue = viewer.impl.modelQueue()

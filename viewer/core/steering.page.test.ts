@@ -1,12 +1,13 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { loadBlockHouse } from '../../test/fixtures/blockHouse'
+import { heard, openViewer, settled } from '../../test/fixtures/pageViewer'
 import { mouse, touch } from '../../test/hands'
 import { Vector3 } from '../foundation/three'
 import { ToolInterface } from '../tools/ToolInterface'
 import type { Viewer3D } from './Viewer3D'
 
-/** A real house, moved by real fingers, mouse and keys. */
+/** A house, moved by real fingers, mouse and keys. */
 
 const told = vi.fn<(what: string, about?: unknown) => void>()
 /** The roof at first, and a corner of the sky. */
@@ -17,6 +18,8 @@ let viewer: Viewer3D
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
+  // A quarter of the pixels are enough here.
+  vi.stubGlobal('devicePixelRatio', 0.5)
   localStorage.clear()
   viewer = openViewer()
   Object.assign(viewer.config as object, {
@@ -26,7 +29,7 @@ beforeAll(async () => {
   // Here it is the camera that counts, and frames should be quick.
   viewer.setQualityLevel(false, false)
   viewer.setGroundShadow(false)
-  await loadSample(viewer, 'house')
+  await loadBlockHouse(viewer)
   // As for a wide screen: the house is cut off at both sides.
   viewer.impl.setViewFromCamera({ ...viewer.model!.getDefaultCamera()! }, true)
   viewer.impl.controls.recordHomeView()

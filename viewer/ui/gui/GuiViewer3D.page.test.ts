@@ -12,6 +12,8 @@ let page: HTMLElement
 let viewer: GuiViewer3D
 
 function openViewer(width = 900): void {
+  // A quarter of the pixels are enough here.
+  vi.stubGlobal('devicePixelRatio', 0.5)
   localStorage.clear()
   document.body.style.cssText = 'margin:0'
   page = document.createElement('div')

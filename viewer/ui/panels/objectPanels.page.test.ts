@@ -22,6 +22,9 @@ beforeAll(async () => {
   await setLanguage('zh-HANS')
   viewer = openViewer()
   viewer.setDefaultContextMenu()
+  // What counts here lies over the picture.
+  viewer.setQualityLevel(false, false)
+  viewer.setGroundShadow(false)
   await loadSample(viewer, 'office')
 })
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { keepModel, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { keepDrawing } from '../../../test/fixtures/keepDrawing'
 import { heard, settled } from '../../../test/fixtures/pageViewer'
@@ -50,9 +50,11 @@ function drawing(y: number): DrawingDescription {
   return { ops: [{ color: 0xff305080 }, ...squares], metadata: {} }
 }
 
-beforeEach(async () => {
+beforeAll(async () => {
   opened = await openGuiViewer('first', building(ROWS[0]))
-  const { viewer } = opened
+  const { page, viewer } = opened
+  // Large enough to tell the things apart.
+  Object.assign(page.style, { width: '500px', height: '350px' })
   const urls = [
     await keepModel('second', building(ROWS[1])),
     await keepDrawing(drawing(ROWS[2]), 'third'),
@@ -63,11 +65,17 @@ beforeEach(async () => {
     viewer.loadModel(url)
     await complete
   }
+})
+
+beforeEach(async () => {
+  const { viewer } = opened
+  viewer.showAll()
+  viewer.clearSelection()
   viewer.navigation.setView(new Vector3(4, 10, 40), new Vector3(4, 10.5, 0))
   await settled(viewer)
 })
 
-afterEach(() => opened.close())
+afterAll(() => opened.close())
 
 /** Where the middle of each thing is on the canvas. */
 function places() {
@@ -145,7 +153,7 @@ test('a solid that is inside out is marked all over, like any other', async () =
     // The other one stands on the left, and is its mirror image.
     const marked = [...now.keys()].filter((i) => isOther(now[i], plain[i]))
     const alike = marked.filter((i) => !isOther(now[i], now[i - 2 * (i % width) + width - 1]))
-    expect(marked.length).toBeGreaterThan(10_000)
+    expect(marked.length).toBeGreaterThan(2_500)
     expect(alike.length / marked.length).toBeGreaterThan(0.96)
   }
 })
