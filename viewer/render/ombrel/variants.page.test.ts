@@ -24,6 +24,10 @@ test.each(CONTEXTS)('%s takes all kinds of physical materials, with any of their
   const color = new RenderTarget(8, 8, { texels: 'rgb' })
   const depths = new RenderTarget(8, 8, { texels: 'float', holds: 'normalDepth' })
   const ids = new RenderTarget(8, 8, { texels: 'rgb', holds: 'id' })
+  // The browser judges a call by its programs and textures also when it draws nothing.
+  const geometry = new BoxGeometry()
+  geometry.setDrawRange(0, 0)
+  const calls = vi.spyOn(renderer.context, 'drawElements')
   const environment = Object.assign(new CubeTexture(), { GammaEncoded: true })
 
   const draw = (type: OmbrelType, maps: readonly string[], isRich: boolean) => {
@@ -37,7 +41,7 @@ test.each(CONTEXTS)('%s takes all kinds of physical materials, with any of their
     })
     const all = kind === 'webgl2' ? [color, depths, ids] : [color, ids]
     const camera = new OrthographicCamera(-1, 1, 1, -1, -5, 5)
-    renderer.render(new Scene().add(new Mesh(new BoxGeometry(), material)), camera, isRich ? all : color)
+    renderer.render(new Scene().add(new Mesh(geometry, material)), camera, isRich ? all : color)
   }
   for (const type of OMBREL_TYPES) {
     const { mapNames } = new OmbrelMaterial(type)
@@ -45,6 +49,7 @@ test.each(CONTEXTS)('%s takes all kinds of physical materials, with any of their
     const own = type === 'OmbrelOpaque' ? mapNames : mapNames.filter((name) => !name.startsWith('surface'))
     for (const name of own) draw(type, [name], true)
   }
+  expect(calls).toHaveBeenCalled()
   expect(failures.mock.calls).toEqual([])
   expect(renderer.context.getError()).toBe(0)
   renderer.dispose()
