@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { expect, test } from 'vitest'
 import { house } from '../../tools/buildings/house/house'
 import { office } from '../../tools/buildings/office/office'
@@ -10,7 +11,10 @@ import type { MeshMessage, WorkerReply, WorkerRequest } from '../../viewer/share
 import { openPhone } from './phone'
 
 interface Reading {
-  vkt: Package
+  /** What of it is looked at: the way out of the page is long for more. */
+  vkt: Pick<Package, 'globalOffset' | 'cameras'> & {
+    fragments: Pick<Package['fragments'], 'fragId2dbId' | 'materials' | 'packIds' | 'entityIndexes' | 'boxes'>
+  }
   meshes: { packId: number; entry: number; box: number[] }[]
   /** For each pack, how often it ended. */
   endings: number[]
@@ -49,7 +53,10 @@ async function readModel(name: string): Promise<Reading> {
     }
   }
   worker.terminate()
-  return { vkt, meshes, endings }
+  const { globalOffset, cameras } = vkt
+  const { fragId2dbId, materials, packIds, entityIndexes, boxes } = vkt.fragments
+  const fragments = { fragId2dbId, materials, packIds, entityIndexes, boxes }
+  return { vkt: { fragments, globalOffset, cameras }, meshes, endings }
 }
 
 test.each([
@@ -65,8 +72,11 @@ test.each([
   const model = describeModel()
   const described = fragmentsOf(model)
   const { fragments, globalOffset, cameras } = vkt
-  expect(fragments.fragId2dbId).toEqual(Int32Array.from(described, ({ dbId }) => dbId))
-  expect(fragments.materials).toEqual(Int32Array.from(described, ({ material }) => material))
+  // For arrays this long, the comparison of `toEqual` takes seconds.
+  const dbIds = Int32Array.from(described, ({ dbId }) => dbId)
+  expect(isDeepStrictEqual(fragments.fragId2dbId, dbIds), 'objects').toBe(true)
+  const materials = Int32Array.from(described, ({ material }) => material)
+  expect(isDeepStrictEqual(fragments.materials, materials), 'materials').toBe(true)
 
   const offset = [globalOffset.x, globalOffset.y, globalOffset.z]
   const meshBoxes = new Map(meshes.map(({ packId, entry, box }) => [`${packId}:${entry}`, box]))
