@@ -12,7 +12,7 @@ import type { ViewingApplication } from '../../viewer/loading/ViewingApplication
 const PAGE = `<!doctype html><link rel="icon" href="data:,">
 <script>var ENABLE_TRACE = false, auth = 'own', Gyrel = 'own'</script>
 <link rel="stylesheet" href="/lib/kelvoran-viewer.css">
-<style>body { margin: 0 } #building { width: 375px; height: 700px }</style>
+<style>body { margin: 0 } #building { width: 150px; height: 280px }</style>
 <script src="/lib/kelvoran-viewer.js?v=v2.5"></script>
 <div id="building"></div>`
 
@@ -133,7 +133,7 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
 })
 
 test('a classic page shows a building of an open server and drives it by script', async () => {
-  const page = await browser.newPage({ viewport: { width: 375, height: 700 } })
+  const page = await browser.newPage()
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.message))
   await page.goto(address().replace('127.0.0.1', PUBLIC))
@@ -160,7 +160,7 @@ test('a classic page shows a building of an open server and drives it by script'
       return viewer.getScreenShotBuffer()
     }
     const pictures = [await drawn()]
-    const part = viewer.clientToWorld(180, 300)?.dbId as number
+    const part = viewer.clientToWorld(72, 120)?.dbId as number
     viewer.select(part)
     pictures.push(await drawn())
     viewer.hide(part)

@@ -20,7 +20,7 @@ afterAll(() => browser.close())
 
 /** A browser of its own. Its cameras count as they go on and off. */
 async function open(address: string, options?: BrowserContextOptions): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 1000, height: 700 }, ...options })
+  const context = await browser.newContext({ viewport: { width: 640, height: 480 }, ...options })
   context.setDefaultTimeout(PATIENCE)
   onTestFinished(() => context.close())
   context.on('weberror', (error) => errors.push(error.error()))
@@ -76,9 +76,9 @@ async function expectSame(...pages: [Page, Page]): Promise<void> {
 
 async function turn(page: Page, by: number): Promise<void> {
   const before = await viewOf(page)
-  await page.mouse.move(400, 400)
+  await page.mouse.move(320, 300)
   await page.mouse.down()
-  await page.mouse.move(400 + by, 410, { steps: 4 })
+  await page.mouse.move(320 + by, 310, { steps: 4 })
   await page.mouse.up()
   await expect.poll(() => viewOf(page)).not.toEqual(before)
 }
@@ -118,7 +118,7 @@ test('two users look at a house together, talk, and lose their connection', asyn
 
   await turn(ann, 60)
   await expectSame(ann, bob)
-  await ann.mouse.move(420, 420)
+  await ann.mouse.move(340, 320)
   await bob.locator('.collabPointer').waitFor()
   await say(ann, bob, '<b>墙</b>')
   await say(bob, ann, '好')

@@ -12,7 +12,7 @@ beforeAll(async () => {
 afterAll(() => browser.close())
 
 test('a model page with more buttons searches, selects by id and moves the camera', async () => {
-  const page = await browser.newPage()
+  const page = await browser.newPage({ viewport: { width: 400, height: 400 } })
   const alerts: string[] = []
   page.on('dialog', (dialog) => {
     alerts.push(dialog.message())

@@ -19,13 +19,13 @@ const ON: [number, number] = [187, 400]
 const BESIDE: [number, number] = [20, 90]
 
 /** A phone that shows the list of these models. */
-async function phoneWith(models: { path: string; modelname: string }[]): Promise<Page> {
+async function phoneWith(models: { path: string; modelname: string }[], sharpness?: number): Promise<Page> {
   const { members } = await servers.addProject({
     projectName: '模型测试',
     members: [{ nickname: '王工' }],
     models,
   })
-  const phone = await openPhone()
+  const phone = await openPhone(undefined, sharpness)
   await enterProject(phone, members[0])
   await phone.goto('/view/blueprint.html')
   await phone.getByRole('button', { name: '显示3D模型' }).tap()
@@ -55,7 +55,7 @@ function look(phone: Page) {
 }
 
 test('a model of the list is turned, enlarged and tapped, and back leads to the list', async () => {
-  const phone = await phoneWith(BUILDINGS)
+  const phone = await phoneWith(BUILDINGS, 1)
   const rows = phone.locator('main li')
   await expect
     .poll(() => rows.allInnerTexts())
@@ -105,19 +105,6 @@ test('a model of the list is turned, enlarged and tapped, and back leads to the 
   expect(await phone.evaluate(() => localStorage.getItem('left'))).toBe('0')
 })
 
-test('the picture fills the page below its header when the phone is turned', async () => {
-  const phone = await phoneWith(BUILDINGS)
-  await openModel(phone, BUILDINGS[0])
-  for (const [width, height] of [
-    [700, 375],
-    [375, 700],
-  ]) {
-    await phone.setViewportSize({ width, height })
-    const place = { x: 0, y: 50, width, height: height - 50 }
-    await expect.poll(() => phone.locator('canvas').boundingBox()).toEqual(place)
-  }
-})
-
 /** Files at these addresses wait until they are let go on. */
 async function holdUp(phone: Page, addresses: string): Promise<() => void> {
   let goOn = () => {}
@@ -131,7 +118,7 @@ async function holdUp(phone: Page, addresses: string): Promise<() => void> {
   return goOn
 }
 
-test('dots tell that a building is on its way until some of it is there', async () => {
+test('dots tell that a building is on its way, whose picture fills the page also when the phone is turned', async () => {
   const phone = await phoneWith(BUILDINGS)
   const endLoad = await holdUp(phone, '**/house/5.pf')
   const goOn = await holdUp(phone, '**/house/{0,1,2,3,4}.pf')
@@ -143,10 +130,19 @@ test('dots tell that a building is on its way until some of it is there', async 
   await expect.poll(() => dots.isVisible()).toBe(false)
   expect(await look(phone)).toMatchObject({ isLoaded: false })
   endLoad()
+
+  for (const [width, height] of [
+    [700, 375],
+    [375, 700],
+  ]) {
+    await phone.setViewportSize({ width, height })
+    const place = { x: 0, y: 50, width, height: height - 50 }
+    await expect.poll(() => phone.locator('canvas').boundingBox()).toEqual(place)
+  }
 })
 
 test('the tower answers touches while it loads', async () => {
-  const phone = await phoneWith(BUILDINGS)
+  const phone = await phoneWith(BUILDINGS, 1)
   // The last parts wait until the fingers are done.
   const goOn = await holdUp(phone, '**/tower/{7,8,9}.pf')
   await openModel(phone, BUILDINGS[2])
@@ -254,23 +250,18 @@ test('a floor plan shows itself while it comes; it is tapped, moved and enlarged
   expect([1, 2]).toContain(await inkAt(phone, await placeOf(phone, 458, 400)))
 })
 
-test.each<[what: string, path: string, message: string, spoil?: (phone: Page) => Promise<unknown>]>([
-  ['its file is missing', 'models/none.vkt', '加载失败，点击重试'],
-  ['nobody reads such files', 'models/house.ifc', '加载失败，点击重试'],
+const NOT_LOADED = '加载失败，点击重试'
+const FAILURES: [what: string, path: string, message: string, spoil?: (phone: Page) => Promise<unknown>][] = [
+  ['文件不存在', 'models/none.vkt', NOT_LOADED],
+  ['文件无法识别', 'models/house.ifc', NOT_LOADED],
   [
-    'a part of it is missing',
+    '缺少部分文件',
     'models/house.vkt',
-    '加载失败，点击重试',
+    NOT_LOADED,
     (phone) => phone.context().route('**/house/0.pf', (route) => route.abort()),
   ],
   [
-    'the viewer does not arrive',
-    'models/house.vkt',
-    '加载失败，点击重试',
-    (phone) => phone.route('**/assets/viewer-*.js', (route) => route.abort()),
-  ],
-  [
-    'the device has no WebGL',
+    '设备不支持三维',
     'models/house.vkt',
     '此设备不支持三维显示',
     (phone) =>
@@ -278,12 +269,24 @@ test.each<[what: string, path: string, message: string, spoil?: (phone: Page) =>
         HTMLCanvasElement.prototype.getContext = () => null
       }),
   ],
-])('a model page says so when %s', async (_, path, message, spoil) => {
-  const phone = await phoneWith([{ path, modelname: '别墅' }])
-  await spoil?.(phone)
-  await openModel(phone, { modelname: '别墅' })
-  await phone.getByText(message).waitFor()
-  expect(await phone.locator('.van-loading, .spinner:visible').count()).toBe(0)
+  [
+    '查看器未到达',
+    'models/house.vkt',
+    NOT_LOADED,
+    (phone) => phone.route('**/assets/viewer-*.js', (route) => route.abort()),
+  ],
+]
+
+test('a model page says so when a model, the viewer or WebGL is missing', async () => {
+  const phone = await phoneWith(FAILURES.map(([modelname, path]) => ({ path, modelname })))
+  for (const [modelname, , message, spoil] of FAILURES) {
+    await spoil?.(phone)
+    await openModel(phone, { modelname })
+    // With its name in whatever the wait would say.
+    await phone.locator('body', { hasText: modelname }).getByText(message).waitFor()
+    expect(await phone.locator('.van-loading, .spinner:visible').count(), modelname).toBe(0)
+    await phone.getByRole('button', { name: '返回' }).tap()
+  }
 })
 
 test('a model page without a model says where to choose one', async () => {

@@ -17,8 +17,9 @@ afterAll(() => browser?.close())
 /**
  * A phone of its own, until the test ends: nothing stored, no device id yet. An error in a page fails the test, and
  * so does a request that the API server would not know. It keeps the app when that is at an `address` of the test's own.
+ * Where sharpness proves nothing, a building is drawn far quicker with a `deviceScaleFactor` of 1.
  */
-export async function openPhone(address?: string): Promise<Page> {
+export async function openPhone(address?: string, deviceScaleFactor = 2): Promise<Page> {
   browser ??= await chromium.launch({
     executablePath: findChromium(),
     args: CHROMIUM_ARGS,
@@ -28,7 +29,7 @@ export async function openPhone(address?: string): Promise<Page> {
   const context = await browser.newContext({
     baseURL: address ?? inject('site'),
     viewport: { width: 375, height: 700 },
-    deviceScaleFactor: 2,
+    deviceScaleFactor,
     hasTouch: true,
     isMobile: true,
     locale: 'zh-CN',

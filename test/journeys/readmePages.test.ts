@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { extname } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright'
 import ts from 'typescript'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
 import type { Viewer3D } from '../../viewer/host/kelvoran-viewer.mjs'
 
@@ -18,7 +18,7 @@ const [policy] = /img-src [^`]*/.exec(readme) ?? []
 
 /** What the README leaves to the reader's own page. */
 const MODULE_PAGE = `<!doctype html><link rel="stylesheet" href="viewer/kelvoran-viewer.css">
-<div id="building" style="height: 600px"></div><script type="module" src="page.js"></script>`
+<div id="building" style="height: 400px"></div><script type="module" src="page.js"></script>`
 const START = `
 import { GuiViewer3D, Initializer } from './viewer/kelvoran-viewer.mjs'
 const viewer = new GuiViewer3D('building', { extensions: ['Notes'] })
@@ -100,8 +100,9 @@ const strictPolicy = () =>
   `default-src 'self' ${elsewhere()} 'unsafe-inline'; require-trusted-types-for 'script'; ${policy?.replace('data:', `data: ${elsewhere()}`)}`
 
 async function open(path: string): Promise<{ page: Page; errors: string[] }> {
-  const page = await browser.newPage({ viewport: { width: 1000, height: 650 } })
+  const page = await browser.newPage({ viewport: { width: 640, height: 400 } })
   const errors: string[] = []
+  onTestFinished(() => page.close())
   page.on('pageerror', ({ message }) => errors.push(message))
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
   await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/${path}`)
@@ -198,7 +199,7 @@ test('the page of a bundler compiles in strict mode, and has a button for its ow
   const [box, viewer] = [await panel.boundingBox(), await page.locator('#building').boundingBox()]
   expect(box?.y).toBeLessThan((viewer?.y ?? 0) + 100)
   // Keys are the viewer's once the pointer was over it.
-  await page.mouse.move(500, 300)
+  await page.mouse.move(300, 300)
   await page.keyboard.press('Escape')
   await expect.poll(() => panel.isVisible()).toBe(false)
   expect(errors).toEqual([])

@@ -45,8 +45,8 @@ function isMoving(page: Page): Promise<boolean> {
 }
 
 test('a phone that has scanned the code steers the viewer until it is put away', async () => {
-  const desk = await openPhone()
-  await desk.setViewportSize({ width: 600, height: 600 })
+  const desk = await openPhone(undefined, 1)
+  await desk.setViewportSize({ width: 600, height: 510 })
   await desk.goto('/demo/?sample=house')
   await whenLoaded(desk)
   await desk.locator('#toolbar-remoteControlTool').tap()
