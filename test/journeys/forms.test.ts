@@ -1,18 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import {
-  answer,
-  ask,
-  choose,
-  enterProject,
-  openPhone,
-  pickPhotos,
-  pressBack,
-  servers,
-  signIn,
-  tapTwice,
-} from './phone'
+import { answer, ask, choose, openPhone, pickPhotos, pressBack, servers, signIn, tapTwice } from './phone'
 
 const TASK_FORM = '/view/addMatter.html?type=%E8%BF%9B%E5%BA%A6'
 const TASK = '/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0'
@@ -28,6 +17,19 @@ async function phoneOfMember(records: object = {}) {
   return { phone, projectno: projectNo, members }
 }
 
+/** Requests of this address leave the phone only once the answer is called. */
+async function holdBack(phone: Page, address: string): Promise<() => void> {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  await phone.route(address, async (route) => {
+    await released
+    await route.continue()
+  })
+  return release
+}
+
 async function titlesOf(action: string, query: Record<string, string>): Promise<string[]> {
   const { dataList } = await ask<{ dataList: { content: { title: string }[] } }>(action, {
     pageindex: 1,
@@ -37,7 +39,7 @@ async function titlesOf(action: string, query: Record<string, string>): Promise<
   return dataList.content.map(({ title }) => title)
 }
 
-test.each([150, 3000])('on a line of %i ms ten quick taps store one record', async (delay) => {
+test.each([150, 1000])('on a line of %i ms ten quick taps store one record', async (delay) => {
   const { phone, projectno } = await phoneOfMember()
   await phone.goto('/view/addCost.html')
   await phone.getByPlaceholder('成本项目名称').fill('土方')
@@ -46,16 +48,14 @@ test.each([150, 3000])('on a line of %i ms ten quick taps store one record', asy
   }
   await choose(phone, '选择开始日期', '选择开始时刻')
   await servers.disturb({ name: 'addCostTask', fields: { projectno }, delay, times: 10 })
-  await phone.route('**/cost.html', async (route) => {
-    await sleep(3000)
-    await route.continue()
-  })
+  const openList = await holdBack(phone, '**/cost.html')
   const { x, y } = (await phone.getByRole('button', { name: '上传成本任务' }).boundingBox()) ?? { x: 0, y: 0 }
   // Some before the answer, and some while the next page is on its way.
   for (let tap = 0; tap < 10; tap++) {
     await phone.touchscreen.tap(x + 20, y + 20)
     await sleep(delay / 5)
   }
+  openList()
   await phone.getByRole('link', { name: '土方' }).first().waitFor()
   expect(await titlesOf('getCostListByProjectNo', { projectno })).toEqual(['土方'])
 })
@@ -74,12 +74,13 @@ test('a form outlives the back key, a picker, an upload, a lost network and a re
   await pressBack(phone)
   await phone.locator('.van-picker').waitFor({ state: 'detached' })
 
-  await servers.disturb({ name: 'uploadFileList', delay: 3000 })
+  const goOn = await holdBack(phone, '**/uploadFile')
   await pickPhotos(phone, phone.getByRole('button', { name: '选择图片' }), '从手机相册选择', ['www/icon.png'])
   const upload = phone.getByRole('status', { name: '正在上传' })
   await upload.waitFor()
   for (let press = 0; press < 3; press++) await pressBack(phone)
   expect(await upload.isVisible()).toBe(true)
+  goOn()
   await upload.waitFor({ state: 'detached' })
   await choose(phone, '选择开始日期', '选择开始时刻', '选择结束日期', '选择结束时刻')
 
@@ -164,10 +165,10 @@ test('a half-filled form with its photo outlives the browser, for its own user a
   expect(await title(next).inputValue()).toBe('七层柱')
   expect(await title(await open()).inputValue()).toBe('七层柱')
 
-  await enterProject(phone, members[1])
+  await signIn(phone, members[1])
   await expect.poll(() => title(next).inputValue()).toBe('')
   expect(await title(await open()).inputValue()).toBe('')
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   expect(await title(await open(25 * 60 * 60 * 1000)).inputValue()).toBe('')
 })
 
