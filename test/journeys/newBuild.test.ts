@@ -118,12 +118,13 @@ test('a new model page has its own files, also while the phone still keeps the b
   front.build = newerBuild
   front.standIn = (path, response) => path === '/serviceWorker.js' && response.writeHead(404).end()
   const visit = async () => {
+    const environment = phone.waitForRequest(/\/res\/environments\//)
     await phone.goto('/Model/index.html?modelid=1&modelname=x&modelpath=models/house.vkt')
-    await phone.waitForLoadState('networkidle')
-    return front.asked.join()
+    return (await environment).url()
   }
   // The first time it comes from the phone.
-  await expect.poll(visit).toContain('/assets/newer/res/environments/')
+  await expect.poll(visit).toContain('/assets/newer/')
+  expect(front.asked.join()).toContain('/assets/newer/res/environments/')
 })
 
 test('a start on a slow line ends with the build that the server has', async () => {
