@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { settled } from '../../../test/fixtures/pageViewer'
@@ -19,6 +19,14 @@ beforeAll(async () => {
     },
     0.4,
   )
+})
+
+/** The window may still be on its way back from full screen. */
+afterEach(async () => {
+  const { canvas } = opened.viewer
+  await vi.waitFor(() => expect(document.fullscreenElement).toBeNull())
+  await settled(opened.viewer)
+  await vi.waitFor(() => expect([canvas.clientWidth, canvas.clientHeight]).toEqual([1000, 700]))
 })
 
 afterAll(() => opened.close())
