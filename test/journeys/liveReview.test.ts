@@ -141,7 +141,7 @@ test('two users look at a house together, talk, and lose their connection', asyn
   await expectSame(bob, ann)
 
   // A host page without any interface joins by the folder's address.
-  const host = await open(`${site}/demo/?sample=house`)
+  const host = await open(`${site}/demo/?sample=house`, { viewport: { width: 300, height: 300 } })
   await whenLoaded(host)
   await host.evaluate((channel) => {
     const canvas = document.querySelector('.canvas-wrap canvas') as unknown as { viewer: Viewer3D }
