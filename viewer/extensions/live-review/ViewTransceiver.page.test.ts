@@ -78,17 +78,17 @@ test('whoever touches has control, and nothing that was received goes back', asy
   const { model } = bob.viewer
   let answer = () => {}
   bob.view.attach(bob.viewer)
-  const late = vi
-    .spyOn(model as NonNullable<typeof model>, 'getObjectTree')
-    .mockImplementationOnce((done) => {
-      answer = () => done?.(null as never)
-    })
+  // Asked again, as long as the camera tells of its last movement.
+  const late = vi.spyOn(model as NonNullable<typeof model>, 'getObjectTree').mockImplementation((done) => {
+    answer = () => done?.(null as never)
+  })
   ann.viewer.hide(55)
   await vi.waitFor(() => expect(late).toHaveBeenCalled())
   bob.viewer.select(212)
   await settled(bob.viewer)
   expect(hiddenIn(bob)).toEqual([])
   answer()
+  late.mockRestore()
   expect([hiddenIn(bob), bob.viewer.getSelection()]).toEqual([[55], []])
   await settled(bob.viewer)
   expect(passed.map(({ type, from }) => [type, from])).toEqual([['state', idOf(ann)]])
