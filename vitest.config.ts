@@ -17,12 +17,12 @@ const EVERYWHERE = {
   expect: { poll: { timeout: PATIENCE } },
 }
 
-/** Each worker has a browser of its own. Pages and journeys run side by side, and share what the machine serves. */
+/** Each worker has a browser of its own. Pages and journeys run side by side, and journeys often wait. */
 const IN_BROWSERS = {
   ...EVERYWHERE,
   setupFiles: 'test/waitPatiently.ts',
   sequence: { groupOrder: 1 },
-  maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
+  maxWorkers: Math.max(1, Math.floor(availableParallelism() * 0.75)),
 }
 
 const IN_PAGE = '**/*.page.test.ts'

@@ -35,12 +35,13 @@ export function canRun(path) {
 }
 
 /**
- * The first two would load two pages of the address bar's own with each window, which costs more than the app's page. The
- * others are those that Playwright switches off: Chromium takes only one such list.
+ * With each window the first three would load two pages of the address bar's own and a process in store, which costs more
+ * than the app's page. The others are those that Playwright switches off: Chromium takes only one such list.
  */
 const UNWANTED = [
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
+  'SpareRendererForSitePerProcess',
   'AimEnabled',
   'AvoidCorsURLLoaderRestartOnRedirect',
   'AvoidUnnecessaryBeforeUnloadCheckSync',

@@ -124,7 +124,7 @@ test('a new model page has its own files, also while the phone still keeps the b
   }
   // The first time it comes from the phone.
   await expect.poll(visit).toContain('/assets/newer/')
-  expect(front.asked.join()).toContain('/assets/newer/res/environments/')
+  await expect.poll(() => front.asked.join()).toContain('/assets/newer/res/environments/')
 })
 
 test('a start on a slow line ends with the build that the server has', async () => {
