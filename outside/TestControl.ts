@@ -43,8 +43,8 @@ export class TestControl implements Control {
     return this.sms.codeFor(mobile) ?? null
   }
 
-  async dropReviews(forGood?: boolean): Promise<void> {
-    this.relay.dropConnections(forGood)
+  async dropReviews(ids: readonly string[], forGood?: boolean): Promise<void> {
+    this.relay.dropConnections(ids, forGood)
   }
 }
 

@@ -38,8 +38,11 @@ export interface Control {
   addProject(sketch: ProjectSketch): Promise<SketchedProject>
   /** The code that was last sent to a mobile number. */
   smsCode(mobile: string): Promise<string | null>
-  /** Cuts the connections of all live reviews, as a bad network does, or as a server that ends them for good. */
-  dropReviews(forGood?: boolean): Promise<void>
+  /**
+   * Cuts the connections of these users, and of all who are in a live review with them: as a bad network does, or as a
+   * server that ends them for good.
+   */
+  dropReviews(ids: readonly string[], forGood?: boolean): Promise<void>
 }
 
 export function controlOf(address: string): Control {

@@ -53,10 +53,18 @@ export class Relay {
     })
   }
 
-  /** As when the network fails: the pages connect again by themselves. Told that it is for good, they don't. */
-  dropConnections(forGood = false): void {
-    if (forGood) this.io.disconnectSockets(true)
-    else for (const { conn } of this.io.sockets.sockets.values()) conn.close(true)
+  /**
+   * Of these users and all who share a channel with them, as when the network fails: the pages connect again by themselves.
+   * Told that it is for good, they don't.
+   */
+  dropConnections(ids: readonly string[], forGood = false): void {
+    const all = [...this.io.sockets.sockets.values()]
+    const channels = all.filter(({ id }) => ids.includes(id)).flatMap(channelsOf)
+    for (const user of all) {
+      if (!ids.includes(user.id) && !channels.some((channel) => user.rooms.has(channel))) continue
+      if (forGood) user.disconnect(true)
+      else user.conn.close(true)
+    }
   }
 
   close(): void {

@@ -168,7 +168,7 @@ test('two users look at a house together, talk, and lose their connection', asyn
   expect([await liveTracks(ann), await liveTracks(bob)]).toEqual([0, 0])
 
   const before = [...(await idsOf(ann)), ...(await idsOf(bob))]
-  await controlOf(site).dropReviews()
+  await controlOf(site).dropReviews(await idsOf(ann))
   for (const page of [ann, bob]) {
     const areNew = async () => (await idsOf(page)).map((id) => !before.includes(id))
     await expect.poll(areNew).toEqual([true, true])
@@ -177,7 +177,7 @@ test('two users look at a house together, talk, and lose their connection', asyn
   await turn(ann, -60)
   await expectSame(ann, bob)
 
-  await controlOf(site).dropReviews(true)
+  await controlOf(site).dropReviews(await idsOf(ann), true)
   await ann.locator('.alertBox').waitFor()
   await expect.poll(() => ann.locator('.collabPanel').isVisible()).toBe(false)
   expect(await ann.locator('.alertBox').count()).toBe(1)

@@ -100,7 +100,7 @@ test('a phone that has scanned the code steers the viewer until it is put away',
       return client.getLocalId()
     })
   const id = await idOf()
-  await servers.dropReviews()
+  await servers.dropReviews([id!])
   await expect.poll(idOf).not.toBe(id)
   await phone.getByText('Connected').waitFor()
   await expect.poll(() => isMoving(desk)).toBe(true)

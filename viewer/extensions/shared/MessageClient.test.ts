@@ -84,14 +84,14 @@ test('two pages stay together, whatever happens to their connections', async () 
   await expectTogether(ann, bob, ['Ann', 'Bo'])
   bob.client.sendChatMessage('/nick Bob', ROOM)
 
-  relay.dropConnections()
+  relay.dropConnections([String(ann.client.getLocalId())])
   await vi.waitFor(() => expect(ann.client.isOnline() || bob.client.isOnline()).toBe(false))
   ann.client.sendChatMessage('lost', ROOM)
   expect(ann.chat).not.toContain('lost')
   await expectTogether(ann, bob, ['Ann', 'Bob'])
   expect([...ann.errors, ...bob.errors]).toEqual([])
 
-  relay.dropConnections(true)
+  relay.dropConnections([String(ann.client.getLocalId())], true)
   await vi.waitFor(() => expect([ann.errors.length, bob.errors.length]).toEqual([1, 1]))
   for (const page of [ann, bob]) {
     page.client.disconnect()
