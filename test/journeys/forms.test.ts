@@ -1,7 +1,18 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, ask, choose, openPhone, pickPhotos, pressBack, servers, signIn, tapTwice } from './phone'
+import {
+  answer,
+  ask,
+  choose,
+  enterProject,
+  openPhone,
+  pickPhotos,
+  pressBack,
+  servers,
+  signIn,
+  tapTwice,
+} from './phone'
 
 const TASK_FORM = '/view/addMatter.html?type=%E8%BF%9B%E5%BA%A6'
 const TASK = '/view/cyPageDet.html?type=%E8%BF%9B%E5%BA%A6&pageindex=1&id=0'
@@ -165,10 +176,10 @@ test('a half-filled form with its photo outlives the browser, for its own user a
   expect(await title(next).inputValue()).toBe('七层柱')
   expect(await title(await open()).inputValue()).toBe('七层柱')
 
-  await signIn(phone, members[1])
+  await enterProject(phone, members[1])
   await expect.poll(() => title(next).inputValue()).toBe('')
   expect(await title(await open()).inputValue()).toBe('')
-  await signIn(phone, members[0])
+  await enterProject(phone, members[0])
   expect(await title(await open(25 * 60 * 60 * 1000)).inputValue()).toBe('')
 })
 
