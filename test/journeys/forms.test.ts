@@ -6,6 +6,7 @@ import {
   ask,
   choose,
   enterProject,
+  holdUp,
   openPhone,
   pickPhotos,
   pressBack,
@@ -28,19 +29,6 @@ async function phoneOfMember(records: object = {}) {
   return { phone, projectno: projectNo, members }
 }
 
-/** Requests of this address leave the phone only once the answer is called. */
-async function holdBack(phone: Page, address: string): Promise<() => void> {
-  let release = () => {}
-  const released = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  await phone.route(address, async (route) => {
-    await released
-    await route.continue()
-  })
-  return release
-}
-
 async function titlesOf(action: string, query: Record<string, string>): Promise<string[]> {
   const { dataList } = await ask<{ dataList: { content: { title: string }[] } }>(action, {
     pageindex: 1,
@@ -59,7 +47,7 @@ test.each([150, 1000])('on a line of %i ms ten quick taps store one record', asy
   }
   await choose(phone, '选择开始日期', '选择开始时刻')
   await servers.disturb({ name: 'addCostTask', fields: { projectno }, delay, times: 10 })
-  const openList = await holdBack(phone, '**/cost.html')
+  const openList = await holdUp(phone, '**/cost.html')
   const { x, y } = (await phone.getByRole('button', { name: '上传成本任务' }).boundingBox()) ?? { x: 0, y: 0 }
   // Some before the answer, and some while the next page is on its way.
   for (let tap = 0; tap < 10; tap++) {
@@ -85,7 +73,7 @@ test('a form outlives the back key, a picker, an upload, a lost network and a re
   await pressBack(phone)
   await phone.locator('.van-picker').waitFor({ state: 'detached' })
 
-  const goOn = await holdBack(phone, '**/uploadFile')
+  const goOn = await holdUp(phone, '**/uploadFile')
   await pickPhotos(phone, phone.getByRole('button', { name: '选择图片' }), '从手机相册选择', ['www/icon.png'])
   const upload = phone.getByRole('status', { name: '正在上传' })
   await upload.waitFor()

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
-import { drawFingers, enterProject, flick, openPhone, servers, swipe } from './phone'
+import { drawFingers, enterProject, flick, holdUp, openPhone, servers, swipe } from './phone'
 
 const BUILDINGS = [
   { path: 'models/house.vkt', modelname: '样板<b>别墅</b>' },
@@ -104,19 +104,6 @@ test('a model of the list is turned, enlarged and tapped, and back leads to the 
   await expect.poll(() => rows.count()).toBe(3)
   expect(await phone.evaluate(() => localStorage.getItem('left'))).toBe('0')
 })
-
-/** Files at these addresses wait until they are let go on. */
-async function holdUp(phone: Page, addresses: string): Promise<() => void> {
-  let goOn = () => {}
-  const isOver = new Promise<void>((resolve) => {
-    goOn = resolve
-  })
-  await phone.context().route(addresses, async (route) => {
-    await isOver
-    await route.continue()
-  })
-  return goOn
-}
 
 test('dots tell that a building is on its way, whose picture fills the page also when the phone is turned', async () => {
   const phone = await phoneWith(BUILDINGS)

@@ -194,6 +194,19 @@ async function moveFingers(phone: Page, strokes: Stroke[], parts: number[]): Pro
   await session.detach()
 }
 
+/** What is asked for at these addresses waits until the answer is called. */
+export async function holdUp(phone: Page, addresses: string): Promise<() => void> {
+  let goOn = () => {}
+  const isOver = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  await phone.context().route(addresses, async (route) => {
+    await isOver
+    await route.continue()
+  })
+  return goOn
+}
+
 /** Asks the API server as the app would, and so tells what it really holds. */
 export async function ask<Reply>(
   action: string,

@@ -1,9 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { page as browserPage, userEvent } from 'vitest/browser'
-import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { openClient, useMemoryRelay } from '../../../test/fixtures/memoryRelay'
 import { COARSE } from '../../../test/fixtures/pageViewer'
-import { box } from '../../../test/fixtures/tinyPackage'
 import type { Collaboration } from './Collaboration'
 import type { DockingCollabPanel } from './DockingCollabPanel'
 
@@ -15,15 +14,7 @@ let channel: string
 
 beforeAll(async () => {
   useMemoryRelay()
-  opened = await openGuiViewer(
-    'review',
-    {
-      meshes: [box([4, 4, 4])],
-      materials: [{ color: [0.8, 0.8, 0.8] }],
-      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-    },
-    COARSE,
-  )
+  opened = await openGuiViewer('review', ONE_BLOCK, COARSE)
   const { viewer } = opened
   viewer.loadExtension(ID)
   const extension = viewer.getExtension(ID) as Collaboration

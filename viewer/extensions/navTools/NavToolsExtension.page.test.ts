@@ -1,8 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { contentsOf, ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { settled } from '../../../test/fixtures/pageViewer'
-import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse } from '../../../test/hands'
 import type { GuiViewer3D } from '../../full'
 
@@ -15,11 +14,7 @@ let viewer: GuiViewer3D
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(0)
-  opened = await openGuiViewer('camera', {
-    meshes: [box([4, 4, 4])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-  })
+  opened = await openGuiViewer('camera', ONE_BLOCK)
   ;({ page, viewer } = opened)
   // What follows is about the plain tools.
   viewer.unloadExtension('Kelvoran.Viewing.BrakkaOrbit')

@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { contentsOf, ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { COARSE, settled } from '../../../test/fixtures/pageViewer'
-import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { Vector3 } from '../../foundation/three'
 import type { GuiViewer3D } from '../../full'
@@ -14,15 +13,7 @@ let viewer: GuiViewer3D
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
-  opened = await openGuiViewer(
-    'ring',
-    {
-      meshes: [box([4, 4, 4])],
-      materials: [{ color: [0.8, 0.8, 0.8] }],
-      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-    },
-    COARSE,
-  )
+  opened = await openGuiViewer('ring', ONE_BLOCK, COARSE)
   ;({ page, viewer } = opened)
 })
 beforeEach(async () => {

@@ -1,8 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { openClient, useMemoryRelay } from '../../../test/fixtures/memoryRelay'
 import { COARSE } from '../../../test/fixtures/pageViewer'
-import { box } from '../../../test/fixtures/tinyPackage'
 import { ErrorHandler } from '../../core/ErrorHandler'
 import type { MessageClient } from '../shared/MessageClient'
 import { P2PClient } from '../shared/P2PClient'
@@ -17,15 +16,7 @@ const clients: MessageClient[] = []
 
 beforeAll(async () => {
   useMemoryRelay()
-  opened = await openGuiViewer(
-    'remote',
-    {
-      meshes: [box([4, 4, 4])],
-      materials: [{ color: [0.8, 0.8, 0.8] }],
-      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-    },
-    COARSE,
-  )
+  opened = await openGuiViewer('remote', ONE_BLOCK, COARSE)
   opened.viewer.loadExtension(ID)
   extension = opened.viewer.getExtension(ID) as RemoteControl
 })

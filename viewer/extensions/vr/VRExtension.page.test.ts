@@ -1,9 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { offerHeadset, withdrawHeadset } from '../../../test/fixtures/headset'
 import { COARSE, settled } from '../../../test/fixtures/pageViewer'
-import { box } from '../../../test/fixtures/tinyPackage'
 import '../../full'
 import type { RenderModel } from '../../scene/RenderModel'
 import { MODEL_ROOT_LOADED_EVENT } from '../../shared/eventNames'
@@ -12,15 +11,7 @@ import { StereoRenderContext } from './StereoRenderContext'
 let opened: OpenedModel
 
 beforeAll(async () => {
-  opened = await openGuiViewer(
-    'headset',
-    {
-      meshes: [box([4, 4, 4])],
-      materials: [{ color: [0.8, 0.8, 0.8] }],
-      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-    },
-    COARSE,
-  )
+  opened = await openGuiViewer('headset', ONE_BLOCK, COARSE)
   // Smaller than the window, as in most pages.
   opened.page.style.height = '600px'
   opened.viewer.resize()

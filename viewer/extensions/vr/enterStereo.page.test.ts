@@ -1,8 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { contentsOf, ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { settled } from '../../../test/fixtures/pageViewer'
-import { box } from '../../../test/fixtures/tinyPackage'
 import { withoutFullscreen } from '../../../test/fixtures/withoutFullscreen'
 import { HudMessage } from '../../ui/widgets/HudMessage'
 import { enterStereo, type StereoView } from './enterStereo'
@@ -10,15 +9,7 @@ import { enterStereo, type StereoView } from './enterStereo'
 let opened: OpenedModel
 
 beforeAll(async () => {
-  opened = await openGuiViewer(
-    'stereo',
-    {
-      meshes: [box([4, 4, 4])],
-      materials: [{ color: [0.8, 0.8, 0.8] }],
-      objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-    },
-    0.4,
-  )
+  opened = await openGuiViewer('stereo', ONE_BLOCK, 0.4)
 })
 
 /** The window may still be on its way back from full screen. */

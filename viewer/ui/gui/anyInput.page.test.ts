@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { RandomHands } from '../../../test/fixtures/RandomHands'
-import { box } from '../../../test/fixtures/tinyPackage'
 import { WALK_TO } from '../../core/viewerSettings'
 import { Vector3 } from '../../foundation/three'
 
@@ -27,11 +26,7 @@ let opened: OpenedModel
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
-  opened = await openGuiViewer('anyInput', {
-    meshes: [box([4, 4, 4])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Block', parts: [{ mesh: 0, material: 0 }] }],
-  })
+  opened = await openGuiViewer('anyInput', ONE_BLOCK)
   opened.viewer.loadExtension(WALK_TO)
   // Here frames come when the test says so, and nothing is drawn.
   opened.viewer.impl.loop.stop()
