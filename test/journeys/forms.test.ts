@@ -164,8 +164,13 @@ test('a half-filled form with its photo outlives the browser, for its own user a
   expect(await title(next).inputValue()).toBe('七层柱')
   expect(await title(await open()).inputValue()).toBe('七层柱')
 
+  let loads = 0
+  next.on('request', (request) => {
+    if (request.isNavigationRequest()) loads++
+  })
   await enterProject(phone, members[1])
   await expect.poll(() => title(next).inputValue()).toBe('')
+  expect(loads).toBe(1)
   expect(await title(await open()).inputValue()).toBe('')
   await enterProject(phone, members[0])
   expect(await title(await open(25 * 60 * 60 * 1000)).inputValue()).toBe('')

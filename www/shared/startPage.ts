@@ -10,7 +10,7 @@ import { followPageWidth } from './rootFont'
 import { runtime } from './runtime/runtime'
 import { followEntries } from './sending/findEntry'
 import { draftsHaveChanged } from './wayBack/keepDraft'
-import { isDone } from './wayBack/pages'
+import { isDone, reloadPage } from './wayBack/pages'
 
 interface Options {
   /** Does not grow with the phone. */
@@ -55,7 +55,7 @@ function hideWhenLeft(): void {
     stopPictures()
   })
   addEventListener('pageshow', ({ persisted }) => {
-    if (persisted && (isDone || draftsHaveChanged() || sessionHasChanged())) location.reload()
+    if (persisted && (isDone || draftsHaveChanged() || sessionHasChanged())) reloadPage()
     else page.style.opacity = ''
     if (!persisted) return
     // The second one of two quick taps was meant for the page before.

@@ -21,7 +21,9 @@ export function openPage(page: string, query?: Record<string, string | number>):
   location.href = pageAddress(page, query)
 }
 
+/** Once: what changes in the storage does so in several steps, and a second reload can crash a browser in the first. */
 export function reloadPage(): void {
+  if (isLeft.value) return
   isLeft.value = true
   location.reload()
 }
