@@ -175,7 +175,7 @@ test('a building looks the same before and after a drawing, and with one in it, 
 })
 
 test('a plan in a building is as large as that, and hidden by what stands before it', async () => {
-  await loadBlockHouse(viewer)
+  await loadBlockHouse(viewer, 'houseAndPlan')
   const corner = viewer.model!.getBoundingBox()!.min
   viewer.navigation.setView(new Vector3(2, -4, -60), new Vector3(2, 2, 0))
   await settled(viewer)
@@ -202,7 +202,7 @@ test('a sheet lies flat when its building has gone, and its points lie on the pa
   await loadSample(viewer, 'officePlan/floor')
   const { width, height } = viewer.navigation.getScreenViewport()
   expect(viewer.clientToWorld(width / 2, height / 2)?.point.z).toBe(0)
-  await loadBlockHouse(viewer)
+  await loadBlockHouse(viewer, 'houseAndPlan')
   expect(viewer.navigation.getIs2D()).toBe(false)
   const [, house] = viewer.impl.modelQueue().getModels()
   viewer.navigation.setPosition(new Vector3(300, -900, 900))
@@ -214,7 +214,7 @@ test('a sheet lies flat when its building has gone, and its points lie on the pa
 
 test('thin lines of a sheet stay whole when a building has joined it and it is seen aslant', async () => {
   await loadSample(viewer, 'officePlan/floor')
-  await loadBlockHouse(viewer)
+  await loadBlockHouse(viewer, 'houseAndPlan')
   const sheet = viewer.impl.modelQueue().getModels()[0]
   const onSheet = (x: number, y: number, z = 0) => {
     return new Vector3(x, y, z).applyMatrix4(drawingOf(sheet).placement)

@@ -29,7 +29,7 @@ beforeAll(async () => {
   // Here it is the camera that counts, and frames should be quick.
   viewer.setQualityLevel(false, false)
   viewer.setGroundShadow(false)
-  await loadBlockHouse(viewer)
+  await loadBlockHouse(viewer, 'steeredHouse')
   // As for a wide screen: the house is cut off at both sides.
   viewer.impl.setViewFromCamera({ ...viewer.model!.getDefaultCamera()! }, true)
   viewer.impl.controls.recordHomeView()

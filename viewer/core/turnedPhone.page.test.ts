@@ -15,7 +15,7 @@ beforeAll(async () => {
   viewer = openViewer()
   viewer.setQualityLevel(false, false)
   viewer.setGroundShadow(false)
-  await loadBlockHouse(viewer)
+  await loadBlockHouse(viewer, 'turnedHouse')
 })
 
 /** As after the load. */
