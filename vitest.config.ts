@@ -5,6 +5,7 @@ import { PATIENCE, TEST_PATIENCE } from './test/patience.ts'
 import { ownStyles } from './tools/build/ownStyles.ts'
 import { workerScript } from './tools/build/workerScript.ts'
 import { CHROMIUM_ARGS, FAKE_CAMERA, findChromium } from './tools/chromium.mjs'
+import { keptModules } from './tools/keptModules.ts'
 import { testBrowsers } from './tools/testBrowsers.ts'
 import { TestTimes } from './tools/testTimes.ts'
 import { withoutBrowser } from './tools/withoutBrowser.ts'
@@ -46,7 +47,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [vue(), workerScript(), ownStyles(), !chromium && withoutBrowser()],
+        plugins: [vue(), workerScript(), ownStyles(), keptModules(), !chromium && withoutBrowser()],
         // No setting of the environment begins like this: tests never talk to real servers.
         envPrefix: 'TEST_ONLY_',
         // Named here, because a package that is found only while the tests run reloads their page.
