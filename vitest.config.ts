@@ -88,6 +88,8 @@ export default defineConfig({
         test: {
           ...IN_BROWSERS,
           name: 'journeys',
+          // Their modules hold nothing but open browsers, which the next file goes on with.
+          isolate: false,
           environment: 'node',
           include: [JOURNEYS],
           globalSetup: chromium ? 'test/journeys/serveApp.ts' : [],

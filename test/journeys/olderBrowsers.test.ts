@@ -10,6 +10,7 @@ const oldest = oldestChromium()
 const NO_OLDEST = 'the oldest browser can’t be fetched'
 beforeAll(() => {
   vi.stubEnv('CHROMIUM', oldest)
+  return () => vi.unstubAllEnvs()
 })
 
 async function phoneOfMember(): Promise<Page> {

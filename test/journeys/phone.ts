@@ -1,5 +1,5 @@
 import { type Browser, chromium, type Locator, type Page } from 'playwright'
-import { afterAll, expect, inject, onTestFinished, vi } from 'vitest'
+import { expect, inject, onTestFinished, vi } from 'vitest'
 import { controlOf, type Heard } from '../../outside/control'
 import type { SketchedProject } from '../../outside/sketch'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
@@ -11,8 +11,8 @@ type Account = SketchedProject['members'][number]
 /** Looks into the servers, disturbs them, and makes projects with their people. */
 export const servers = controlOf(inject('site'))
 
-let browser: Browser | undefined
-afterAll(() => browser?.close())
+/** By the program's path. They go with the worker: to start one for each file takes longer than many walks. */
+const browsers = new Map<string | undefined, Browser>()
 
 /**
  * A phone of its own, until the test ends: nothing stored, no device id yet. An error in a page fails the test, and
@@ -20,12 +20,7 @@ afterAll(() => browser?.close())
  * Where sharpness proves nothing, a building is drawn far quicker with a `deviceScaleFactor` of 1.
  */
 export async function openPhone(address?: string, deviceScaleFactor = 2): Promise<Page> {
-  browser ??= await chromium.launch({
-    executablePath: findChromium(),
-    args: CHROMIUM_ARGS,
-    // As on a phone, where a page can come back as it was left.
-    ignoreDefaultArgs: ['--disable-back-forward-cache'],
-  })
+  const browser = await browserAt(findChromium())
   const context = await browser.newContext({
     baseURL: address ?? inject('site'),
     viewport: { width: 375, height: 700 },
@@ -54,6 +49,19 @@ export async function openPhone(address?: string, deviceScaleFactor = 2): Promis
   })
   context.setDefaultTimeout(PATIENCE)
   return context.newPage()
+}
+
+async function browserAt(executablePath: string | undefined): Promise<Browser> {
+  const open = browsers.get(executablePath)
+  if (open?.isConnected()) return open
+  const browser = await chromium.launch({
+    executablePath,
+    args: CHROMIUM_ARGS,
+    // As on a phone, where a page can come back as it was left.
+    ignoreDefaultArgs: ['--disable-back-forward-cache'],
+  })
+  browsers.set(executablePath, browser)
+  return browser
 }
 
 export async function logIn(phone: Page, account: { mobile: string; password: string }): Promise<void> {
