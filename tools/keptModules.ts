@@ -12,8 +12,10 @@ export function keptModules(): Plugin {
       middlewares.use(({ headers }, response, next) => {
         const { writeHead } = response
         if (headers['sec-fetch-dest'] === 'script') {
-          response.writeHead = (status: number, more?: object) =>
-            writeHead.call(response, status, { ...more, 'Cache-Control': 'max-age=3600' })
+          Object.assign(response, {
+            writeHead: (status: number, more?: object) =>
+              writeHead.call(response, status, { ...more, 'Cache-Control': 'max-age=3600' }),
+          })
         }
         next()
       })
