@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answer, ask, choose, heard, openPhone, pickPhotos, servers, signIn, startOf } from './phone'
+import { answer, ask, choose, heard, holdUp, openPhone, pickPhotos, servers, signIn, startOf } from './phone'
 
 const PHOTO = 'www/icon.png'
 const LIST = '/view/cyPage.html?type=%E8%BF%9B%E5%BA%A6'
@@ -147,14 +147,7 @@ test('a tap on a time opens its wheels, and the back key closes them', async () 
 
 test('two taps on a photo that is slow to open open it once', async () => {
   const { phone } = await phoneWith([{ title: '放线', images: '/static/site/pit.png' }])
-  let arrive = () => {}
-  const arrival = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
-  await phone.route('**/showPhoto-*.js', async (route) => {
-    await arrival
-    await route.continue()
-  })
+  const arrive = await holdUp(phone, '**/showPhoto-*.js')
   await phone.goto(LIST)
   await cards(phone).first().tap()
   const photo = phone.locator('.lbBox img')

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { loadBlockHouse } from '../../test/fixtures/blockHouse'
 import { keepDrawing } from '../../test/fixtures/keepDrawing'
-import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { heard, loadSample, openViewer, setPixelRatio, settled } from '../../test/fixtures/pageViewer'
 import { letters } from '../../tools/drawings/letters'
 import { officePlan } from '../../tools/drawings/officePlan/officePlan'
 import type { Shape } from '../../tools/drawings/Sheet'
@@ -153,8 +153,7 @@ async function changesSince(before: Uint8Array): Promise<number> {
 
 test('a building looks the same before and after a drawing, and with one in it, whichever came first', async () => {
   // A quarter of the pixels are enough to compare them.
-  viewer.impl.glrenderer().setPixelRatio(0.5)
-  viewer.resize()
+  setPixelRatio(viewer, 0.5)
   await loadSample(viewer, 'house')
   const alone = await settledPixels()
   await loadSample(viewer, 'officePlan/floor')
