@@ -1,18 +1,11 @@
-import { type Browser, chromium } from 'playwright'
-import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import type { Viewer3D } from '../../viewer'
-
-let browser: Browser
-
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_ARGS })
-})
-
-afterAll(() => browser.close())
+import { openBrowser } from './phone'
 
 test('a model page with more buttons searches, selects by id and moves the camera', async () => {
+  const browser = await openBrowser()
   const page = await browser.newPage({ viewport: { width: 400, height: 400 } })
+  onTestFinished(() => page.close())
   const alerts: string[] = []
   page.on('dialog', (dialog) => {
     alerts.push(dialog.message())

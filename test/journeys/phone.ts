@@ -20,7 +20,7 @@ const browsers = new Map<string | undefined, Browser>()
  * Where sharpness proves nothing, a building is drawn far quicker with a `deviceScaleFactor` of 1.
  */
 export async function openPhone(address?: string, deviceScaleFactor = 2): Promise<Page> {
-  const browser = await browserAt(findChromium())
+  const browser = await openBrowser()
   const context = await browser.newContext({
     baseURL: address ?? inject('site'),
     viewport: { width: 375, height: 700 },
@@ -51,7 +51,9 @@ export async function openPhone(address?: string, deviceScaleFactor = 2): Promis
   return context.newPage()
 }
 
-async function browserAt(executablePath: string | undefined): Promise<Browser> {
+/** The browser of this worker. Whoever opens a page in it closes that page again. */
+export async function openBrowser(): Promise<Browser> {
+  const executablePath = findChromium()
   const open = browsers.get(executablePath)
   if (open?.isConnected()) return open
   const browser = await chromium.launch({

@@ -2,11 +2,11 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright'
+import type { Page } from 'playwright'
 import ts from 'typescript'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
 import type { Viewer3D } from '../../viewer/host/kelvoran-viewer.mjs'
+import { openBrowser } from './phone'
 
 /** The pages that the README tells other people to write, just as it writes them. */
 const readme = readFileSync('README.md', 'utf8')
@@ -49,7 +49,6 @@ const TYPES: Record<string, string> = {
 }
 
 let server: Server
-let browser: Browser
 /** The module, as a bundler would leave it to the browser. */
 let script = ''
 
@@ -73,11 +72,9 @@ beforeAll(async () => {
     else response.writeHead(path === '/favicon.ico' ? 204 : 404).end()
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_ARGS })
 })
 
-afterAll(async () => {
-  await browser.close()
+afterAll(() => {
   server.close()
 })
 
@@ -100,6 +97,7 @@ const strictPolicy = () =>
   `default-src 'self' ${elsewhere()} 'unsafe-inline'; require-trusted-types-for 'script'; ${policy?.replace('data:', `data: ${elsewhere()}`)}`
 
 async function open(path: string): Promise<{ page: Page; errors: string[] }> {
+  const browser = await openBrowser()
   const page = await browser.newPage({ viewport: { width: 640, height: 400 } })
   const errors: string[] = []
   onTestFinished(() => page.close())
