@@ -73,7 +73,8 @@ test('bounds hold every point of an arc, and no more', () => {
     builder.addArc(cx, cy, start, end, radii[0], radii[1], tilt, 1, BLACK, 1, 0)
 
     let sweep = (end - start) % TAU
-    if (end - start >= TAU) sweep = TAU
+    // An arc that ends where it began, but for a file's imprecision, is whole.
+    if (end - start >= TAU || Math.abs(end - start + TAU) <= 1e-3) sweep = TAU
     else if (sweep < 0) sweep += TAU
     const xs: number[] = []
     const ys: number[] = []
