@@ -3,8 +3,7 @@ import { randomCamera } from '../../test/fixtures/randomCamera'
 import { Matrix4, Object3D, OrthographicCamera, PerspectiveCamera, Vector3 } from '../foundation/three'
 import { UnifiedCamera } from './UnifiedCamera'
 
-/** Without a sign at 0. */
-const rounded = (matrix: Matrix4) => matrix.elements.map((element) => Number(element.toFixed(9)) + 0)
+const rounded = (matrix: Matrix4) => matrix.elements.map((element) => Number(element.toFixed(9)))
 
 test('both projections are those of the library, and the way back leads to the same eye', () => {
   for (let i = 0; i < 20; i++) {

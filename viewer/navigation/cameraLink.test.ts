@@ -74,8 +74,7 @@ const MOVES: Record<string, (viewer: Viewer) => void> = {
   orbit({ gyrel }) {
     const arm = gyrel.camera.position.distanceTo(gyrel.pivot)
     if (gyrel.startState) gyrel.orbit(undefined, undefined, randomVector(80), gyrel.startState)
-    // What the view drifted by since the touch, by a millionth or so, goes with the orbit.
-    expect(gyrel.camera.position.distanceTo(gyrel.pivot) / arm).toBeCloseTo(1, 4)
+    expect(gyrel.camera.position.distanceTo(gyrel.pivot)).toBeCloseTo(arm, 9)
   },
   touch({ camera, gyrel }) {
     gyrel.sync(camera)
