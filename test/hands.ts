@@ -39,9 +39,17 @@ export async function touch(steps: string): Promise<void> {
 /** By the test's own clock if it has one. What that brings may come with the next frame. */
 async function hold(milliseconds: number): Promise<void> {
   fingerTime += milliseconds
-  if (!vi.isFakeTimers()) return new Promise((done) => setTimeout(done, milliseconds))
-  vi.advanceTimersByTime(milliseconds)
+  if (vi.isFakeTimers()) vi.advanceTimersByTime(milliseconds)
+  else await new Promise((done) => setTimeout(done, milliseconds))
   await new Promise(requestAnimationFrame)
+}
+
+/** Two taps that belong together, also where a busy machine hands the second on late. */
+export async function doubleTap(place: string): Promise<void> {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await touch(`${place} | up | ${place} | up`)
+  vi.runOnlyPendingTimers()
+  vi.useRealTimers()
 }
 
 function places(texts: string[]): Finger[] {

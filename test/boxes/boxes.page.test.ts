@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Vector3 } from '../../viewer/foundation/three'
-import { mouse, touch } from '../hands'
+import { doubleTap, mouse, touch } from '../hands'
 import type { BoxViewer } from './BoxViewer'
 
 type Place = [x: number, y: number]
@@ -11,6 +11,8 @@ let viewer: BoxViewer
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
   document.body.style.cssText = 'margin:0;height:100vh;overflow:hidden'
+  // Only the camera is looked at.
+  vi.stubGlobal('devicePixelRatio', 0.2)
   viewer = (await import('./main')).viewer
 })
 
@@ -101,7 +103,7 @@ test('a tap marks a box, a double tap on empty ground shows the whole model, a t
   await vi.waitFor(() => expect([...viewer.selected]).toEqual([3]))
 
   expect(isWholeModelShown()).toBe(false)
-  await touch('180,40 | up | 180,40 | up')
+  await doubleTap('180,40')
   await settled()
   expect([...viewer.selected]).toEqual([])
   expect(isWholeModelShown()).toBe(true)

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { loadBlockHouse } from '../../test/fixtures/blockHouse'
 import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { withoutWebGl2 } from '../../test/fixtures/withoutWebGl2'
 import { FrameLoop } from '../engine/frame/FrameLoop'
 import { Vector4 } from '../foundation/three'
 import { RenderContext } from '../render/RenderContext'
@@ -18,6 +20,11 @@ beforeEach(() => {
 afterEach(() => {
   if (viewer.impl) viewer.finish()
 })
+
+/** A building without details, with the tree of its objects. */
+async function loadBlock(): Promise<void> {
+  await Promise.all([heard(viewer, 'propertyDbLoaded'), loadBlockHouse(viewer)])
+}
 
 /** Events of these types, in order. */
 function record(...types: string[]): string[] {
@@ -93,13 +100,13 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
 
 test('the shadow on the ground is that of the buildings that are left', async () => {
   const { mock } = vi.spyOn(viewer.impl.ground.shadow, 'setTransform')
-  await loadSample(viewer, 'house')
+  await loadBlock()
   await expect.poll(() => mock.calls.length).toBeGreaterThan(0)
-  const ofHouse = mock.lastCall
-  await loadSample(viewer, 'office')
-  await expect.poll(() => mock.lastCall).not.toEqual(ofHouse)
+  const ofBlock = mock.lastCall
+  await loadSample(viewer, 'house')
+  await expect.poll(() => mock.lastCall).not.toEqual(ofBlock)
   viewer.impl.unloadModel(viewer.model!)
-  await expect.poll(() => mock.lastCall).toEqual(ofHouse)
+  await expect.poll(() => mock.lastCall).toEqual(ofBlock)
 })
 
 test('a house that is turned from the first moment on is whole in every picture', async () => {
@@ -136,16 +143,7 @@ test('a building that is pulled apart while it loads stands as one that is pulle
   expect(max.distanceTo(viewer.impl.getVisibleBounds().max)).toBeLessThan(1e-3)
 })
 
-test('what nearly every building is drawn with is linked while its package is on its way', async () => {
-  const prepare = vi.spyOn(viewer.impl.glrenderer(), 'prepare')
-  await loadSample(viewer, 'house')
-  const forParts = prepare.mock.results.filter(
-    (_, i) => prepare.mock.calls[i][1] && !prepare.mock.calls[i][2],
-  )
-  expect(forParts.map(({ value }) => value.length)).toEqual([2, 0])
-})
-
-test('no frame waits for a program that was not started before', async () => {
+test('common programs are linked while a package is on its way, and no frame waits for one not started before', async () => {
   viewer.finish()
   const late: (string | null)[] = []
   /** In the present frame. */
@@ -168,10 +166,15 @@ test('no frame waits for a program that was not started before', async () => {
     return getProgramParameter.call(this, program, question)
   }
   viewer = openViewer()
+  const prepare = vi.spyOn(viewer.impl.glrenderer(), 'prepare')
   await loadSample(viewer, 'house')
+  const forParts = prepare.mock.results.filter(
+    (_, i) => prepare.mock.calls[i][1] && !prepare.mock.calls[i][2],
+  )
   await settled(viewer)
   Object.assign(FrameLoop.prototype, { tick })
   Object.assign(context, { linkProgram, getProgramParameter })
+  expect(forParts.map(({ value }) => value.length)).toEqual([2, 0])
   expect(late).toEqual([])
 })
 
@@ -192,17 +195,10 @@ test('a page’s own loader may be no more than a `loadFile`; a viewer that does
 
 test('what a cut takes away leaves no trace where depths are drawn alone', async () => {
   viewer.finish()
-  const { getContext } = HTMLCanvasElement.prototype
-  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (
-    this: HTMLCanvasElement,
-    kind,
-    ...options
-  ) {
-    return kind === 'webgl2' ? null : (getContext.call(this, kind, ...options) as never)
-  })
+  withoutWebGl2()
   viewer = openViewer()
   vi.restoreAllMocks()
-  await loadSample(viewer, 'house')
+  await loadBlock()
   const colorsAt = (...points: [x: number, y: number][]) => {
     const { impl } = viewer
     impl.renderer().presentBuffer()
@@ -321,8 +317,8 @@ test('what a page throws keeps no model from coming, and no viewer from ending',
       throw new Error(type)
     })
   }
-  await loadSample(viewer, 'house')
-  viewer.select(idOf('墙'))
+  await loadBlock()
+  viewer.select(idOf('House'))
   viewer.finish()
   expect(viewer.container?.isConnected ?? false).toBe(false)
   const types = new Set(reported.mock.calls.map(([error]) => (error as Error).message))
@@ -331,7 +327,7 @@ test('what a page throws keeps no model from coming, and no viewer from ending',
 })
 
 test('without an object tree a saved view hides at once, and tells that it isolates nothing', async () => {
-  await loadSample(viewer, 'house')
+  await loadBlock()
   const { model, impl } = viewer
   model!.getObjectTree = (_, onError) => onError?.()
   const state = (objects: object) => ({
@@ -339,16 +335,16 @@ test('without an object tree a saved view hides at once, and tells that it isola
     renderOptions: { environment: 'Dark Sky', ambientOcclusion: { radius: 3, intensity: 0.7 } },
   })
   const before = [...viewer.listeners!.values()].flat().length
-  const wall = idOf('墙')
-  expect(viewer.restoreState(state({ hidden: [wall] }))).toBe(true)
-  expect(viewer.getHiddenNodes()).toEqual([wall])
+  const house = idOf('House')
+  expect(viewer.restoreState(state({ hidden: [house] }))).toBe(true)
+  expect(viewer.getHiddenNodes()).toEqual([house])
   expect([impl.renderer().getAORadius(), impl.renderer().getAOIntensity()]).toEqual([3, 0.7])
-  expect(viewer.restoreState(state({ isolated: [wall] }))).toBe(false)
+  expect(viewer.restoreState(state({ isolated: [house] }))).toBe(false)
   expect([...viewer.listeners!.values()].flat()).toHaveLength(before)
 })
 
 test('a light preset looks the same after any other', async () => {
-  await loadSample(viewer, 'house')
+  await loadBlock()
   const lampIn = (preset: number) => {
     viewer.setLightPreset(preset)
     return viewer.impl.engineLights.direct?.position.toArray()
@@ -380,7 +376,7 @@ test('a load that is left at once changes nothing any more', async () => {
   const loaded = record('vktLoaded')
   viewer.load('/data/models/tower.vkt')
   viewer.tearDown()
-  await loadSample(viewer, 'house')
+  await loadBlock()
   expect(loaded).toHaveLength(1)
   expect(viewer.impl.modelQueue().getModels()).toEqual([viewer.model])
 
@@ -406,7 +402,7 @@ test.each([
 })
 
 test('the picture comes back after the GPU has forgotten everything', async () => {
-  await loadSample(viewer, 'house')
+  await loadBlock()
   await settled(viewer)
   const { canvas, impl } = viewer
   const centre = () => [impl.renderer().idAtPixel(0, 0), impl.renderer().settings.sao]
@@ -432,7 +428,7 @@ test('what is loaded while the page hides the viewer looks as any other; until t
   const { clientContainer, impl } = viewer
   clientContainer.style.display = 'none'
   viewer.resize()
-  await loadSample(viewer, 'house')
+  await loadBlock()
   const sizes = [{ display: 'block', width: '0' }, { width: '' }]
   for (const style of sizes) {
     const address = await new Promise<string>((resolve) => viewer.getScreenShotBuffer(60, 40, resolve))

@@ -1,10 +1,13 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { loadBlockHouse } from '../../test/fixtures/blockHouse'
 import { keepDrawing } from '../../test/fixtures/keepDrawing'
 import { heard, loadSample, openViewer, setPixelRatio, settled } from '../../test/fixtures/pageViewer'
+import { withoutWebGl2 } from '../../test/fixtures/withoutWebGl2'
 import { letters } from '../../tools/drawings/letters'
+import { LAYERS } from '../../tools/drawings/officePlan/layers'
 import { officePlan } from '../../tools/drawings/officePlan/officePlan'
-import type { Shape } from '../../tools/drawings/Sheet'
+import { type Shape, Sheet } from '../../tools/drawings/Sheet'
+import { opsOf } from '../../tools/drawings/writeSheet'
 import type { DrawingOp } from '../../tools/modelFiles/drawingOps'
 import { MathUtils, Vector3 } from '../foundation/three'
 import { drawingOf } from '../scene/DrawingData'
@@ -13,19 +16,45 @@ import type { Viewer3D } from './Viewer3D'
 
 type Point = readonly [number, number]
 
-let viewer: Viewer3D
+const plan = officePlan()
 
-beforeEach(() => {
+let viewer: Viewer3D
+let paper: string
+
+beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
   localStorage.clear()
-  document.body.replaceChildren()
   viewer = openViewer()
+  paper = await keepPaper()
 })
 
 afterEach(() => {
-  viewer.finish()
-  vi.restoreAllMocks()
+  viewer.tearDown()
+  setPixelRatio(viewer, 1)
 })
+
+afterAll(() => viewer.finish())
+
+async function loadDrawing(url: string): Promise<void> {
+  const complete = heard(viewer, 'geometryLoaded')
+  viewer.load(url)
+  await complete
+}
+
+/** The office's plan without its views of the building, which take long to draw. */
+async function keepPaper(): Promise<string> {
+  const sheet = new Sheet(841, 594, LAYERS)
+  sheet.shapes.push(...plan.shapes.filter(({ viewport }) => viewport === 0))
+  const image = await (await fetch('/data/models/officePlan/office.png')).arrayBuffer()
+  const images = new Map([['office.png', new Uint8Array(image)]])
+  return keepDrawing({ ...plan.drawing, ops: opsOf(sheet), images }, 'paper')
+}
+
+async function loadPaper(): Promise<void> {
+  const properties = heard(viewer, 'propertyDbLoaded')
+  await loadDrawing(paper)
+  await properties
+}
 
 const random = (below: number) => Math.floor(MathUtils.seededRandom() * below)
 
@@ -77,57 +106,6 @@ function pointOf(shape: Shape): Point | null {
   return shape.kind === 'circle' ? [shape.at[0] + shape.radius, shape.at[1]] : null
 }
 
-/** An old phone, which draws into one target at a time. */
-function reopenOnOldPhone(): void {
-  viewer.finish()
-  const { getContext } = HTMLCanvasElement.prototype
-  const { getExtension } = WebGLRenderingContext.prototype
-  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (
-    this: HTMLCanvasElement,
-    kind,
-    ...options
-  ) {
-    return kind === 'webgl2' ? null : (getContext.call(this, kind, ...options) as never)
-  })
-  vi.spyOn(WebGLRenderingContext.prototype, 'getExtension').mockImplementation(function (
-    this: WebGLRenderingContext,
-    name: string,
-  ) {
-    return name === 'WEBGL_draw_buffers' ? null : getExtension.call(this, name as never)
-  })
-  viewer = openViewer()
-}
-
-test.each([
-  ['', () => {}],
-  [', also on an old phone', reopenOnOldPhone],
-])('a tap selects what was drawn there, and the pointer lights it up%s', async (_, reopen) => {
-  reopen()
-  await loadSample(viewer, 'officePlan/floor')
-  await settled(viewer)
-  const { shapes } = officePlan()
-  const shown = shapes.filter(({ layer }) => layer !== '家具')
-  const millimetres = 841 / 375
-  const taps: { at: Point; object: number }[] = []
-  MathUtils.seededRandom(3)
-  while (taps.length < 100) {
-    const i = random(shown.length)
-    const at = pointOf(shown[i])
-    const isFree = at && shown.slice(i + 1).every((later) => distanceTo(later, at) > 2 * millimetres)
-    if (at && isFree) taps.push({ at, object: shown[i].object })
-  }
-  const found = taps.map(({ at: [x, y] }) => {
-    const place = viewer.worldToClient(new Vector3(x, y, 0))
-    viewer.impl.rolloverObject(place.x, place.y)
-    const lit = viewer.impl.renderer().getBlendPass().uniforms.objID.value
-    return [viewer.impl.hitTest(place.x, place.y)?.dbId ?? 0, lit]
-  })
-  expect(found).toEqual(taps.map(({ object }) => [object, object]))
-  expect(new Set(taps.map(({ object }) => object)).size).toBeGreaterThan(20)
-  const paper = viewer.worldToClient(new Vector3(300, 60, 0))
-  expect(viewer.impl.hitTest(paper.x, paper.y)).toBeNull()
-})
-
 /** What the screen shows, rows from the bottom. */
 function picturePixels(): Uint8Array {
   viewer.impl.renderer().presentBuffer()
@@ -151,30 +129,31 @@ async function changesSince(before: Uint8Array): Promise<number> {
   )
 }
 
+// Comes first, while the viewer has never shown a drawing.
 test('a building looks the same before and after a drawing, and with one in it, whichever came first', async () => {
   // A quarter of the pixels are enough to compare them.
   setPixelRatio(viewer, 0.5)
   await loadSample(viewer, 'house')
   const alone = await settledPixels()
-  await loadSample(viewer, 'officePlan/floor')
+  await loadPaper()
   const together = await settledPixels()
   viewer.impl.unloadModel(viewer.impl.drawing!)
   expect(await changesSince(alone), 'after a plan beside it').toBe(0)
 
   viewer.tearDown()
-  await loadSample(viewer, 'officePlan/floor')
+  await loadPaper()
   viewer.tearDown()
   await loadSample(viewer, 'house')
   expect(await changesSince(alone), 'after a plan').toBe(0)
 
   viewer.tearDown()
-  await loadSample(viewer, 'officePlan/floor')
+  await loadPaper()
   await loadSample(viewer, 'house')
   expect(await changesSince(together), 'in a plan').toBe(0)
 })
 
 test('a plan in a building is as large as that, and hidden by what stands before it', async () => {
-  await loadBlockHouse(viewer, 'houseAndPlan')
+  await loadBlockHouse(viewer)
   const corner = viewer.model!.getBoundingBox()!.min
   viewer.navigation.setView(new Vector3(2, -4, -60), new Vector3(2, 2, 0))
   await settled(viewer)
@@ -198,10 +177,10 @@ test('a plan in a building is as large as that, and hidden by what stands before
 })
 
 test('a sheet lies flat when its building has gone, and its points lie on the paper', async () => {
-  await loadSample(viewer, 'officePlan/floor')
+  await loadPaper()
   const { width, height } = viewer.navigation.getScreenViewport()
   expect(viewer.clientToWorld(width / 2, height / 2)?.point.z).toBe(0)
-  await loadBlockHouse(viewer, 'houseAndPlan')
+  await loadBlockHouse(viewer)
   expect(viewer.navigation.getIs2D()).toBe(false)
   const [, house] = viewer.impl.modelQueue().getModels()
   viewer.navigation.setPosition(new Vector3(300, -900, 900))
@@ -212,8 +191,8 @@ test('a sheet lies flat when its building has gone, and its points lie on the pa
 })
 
 test('thin lines of a sheet stay whole when a building has joined it and it is seen aslant', async () => {
-  await loadSample(viewer, 'officePlan/floor')
-  await loadBlockHouse(viewer, 'houseAndPlan')
+  await loadPaper()
+  await loadBlockHouse(viewer)
   const sheet = viewer.impl.modelQueue().getModels()[0]
   const onSheet = (x: number, y: number, z = 0) => {
     return new Vector3(x, y, z).applyMatrix4(drawingOf(sheet).placement)
@@ -228,7 +207,7 @@ test('thin lines of a sheet stay whole when a building has joined it and it is s
     gl.readPixels(place.x - 1, gl.drawingBufferHeight - place.y - 1, 3, 3, gl.RGBA, gl.UNSIGNED_BYTE, pixels)
     return pixels.some((value, i) => i % 4 === 0 && value < 150)
   }
-  const gaps = officePlan().shapes.flatMap((shape) => {
+  const gaps = plan.shapes.flatMap((shape) => {
     if (shape.kind !== 'line' || shape.viewport !== 0 || shape.weight > 0.25) return []
     const [[x1, y1], [x2, y2]] = shape.places
     if (x2 - x1 < 100 || x1 < 600) return []
@@ -252,9 +231,7 @@ test('a plan in survey coordinates opens in view, and looks and measures as one 
     const text: DrawingOp = { text: { string: '会议室', at: [0, 0], height: 40, glyphs } }
     const walls = { polyline: at([0, 0, 200, 0, 200, 300, 0, 300, 0, 0]) }
     const url = await keepDrawing({ ops: [{ objectId: 7 }, walls, { objectId: 8 }, text], metadata: {} })
-    const complete = heard(viewer, 'geometryLoaded')
-    viewer.load(url)
-    await complete
+    await loadDrawing(url)
     await settled(viewer)
     pictures.push(picturePixels())
     const corner = viewer.worldToClient(new Vector3(x + 200, y + 300, 0))
@@ -284,9 +261,7 @@ test('a rounded corner goes on where its lines end, wherever they lie between tw
     page_dimensions: { page_width: 375, page_height: 700, plot_width: 3750, plot_height: 7000 },
   }
   const url = await keepDrawing({ ops: [{ lineWeight: 10 }, ...ops], paperColor: 0xffffffff, metadata })
-  const complete = heard(viewer, 'geometryLoaded')
-  viewer.load(url)
-  await complete
+  await loadDrawing(url)
   await settled(viewer)
   const pixels = picturePixels()
   /** Of the ink around a place, in pixels from the left. */
@@ -326,4 +301,47 @@ test('a drawing without paper grows in view, unless somebody has asked for a par
     20,
     ...middle,
   ])
+})
+
+/** An old phone, which draws into one target at a time. */
+function reopenOnOldPhone(): void {
+  viewer.finish()
+  const { getExtension } = WebGLRenderingContext.prototype
+  withoutWebGl2()
+  vi.spyOn(WebGLRenderingContext.prototype, 'getExtension').mockImplementation(function (
+    this: WebGLRenderingContext,
+    name: string,
+  ) {
+    return name === 'WEBGL_draw_buffers' ? null : getExtension.call(this, name as never)
+  })
+  viewer = openViewer()
+}
+
+test.each([
+  ['', () => {}],
+  [', also on an old phone', reopenOnOldPhone],
+])('a tap selects what was drawn there, and the pointer lights it up%s', async (_, reopen) => {
+  reopen()
+  await loadSample(viewer, 'officePlan/floor')
+  await settled(viewer)
+  const shown = plan.shapes.filter(({ layer }) => layer !== '家具')
+  const millimetres = 841 / 375
+  const taps: { at: Point; object: number }[] = []
+  MathUtils.seededRandom(3)
+  while (taps.length < 100) {
+    const i = random(shown.length)
+    const at = pointOf(shown[i])
+    const isFree = at && shown.slice(i + 1).every((later) => distanceTo(later, at) > 2 * millimetres)
+    if (at && isFree) taps.push({ at, object: shown[i].object })
+  }
+  const found = taps.map(({ at: [x, y] }) => {
+    const place = viewer.worldToClient(new Vector3(x, y, 0))
+    viewer.impl.rolloverObject(place.x, place.y)
+    const lit = viewer.impl.renderer().getBlendPass().uniforms.objID.value
+    return [viewer.impl.hitTest(place.x, place.y)?.dbId ?? 0, lit]
+  })
+  expect(found).toEqual(taps.map(({ object }) => [object, object]))
+  expect(new Set(taps.map(({ object }) => object)).size).toBeGreaterThan(20)
+  const empty = viewer.worldToClient(new Vector3(300, 60, 0))
+  expect(viewer.impl.hitTest(empty.x, empty.y)).toBeNull()
 })

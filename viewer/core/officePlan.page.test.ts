@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { heard, loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { COARSE, heard, loadSample, openViewer, setPixelRatio, settled } from '../../test/fixtures/pageViewer'
 import { touch } from '../../test/hands'
 import { WALL } from '../../tools/buildings/office/core'
 import { CORE } from '../../tools/buildings/office/plan'
@@ -19,11 +19,13 @@ beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
   localStorage.clear()
   viewer = openViewer()
+  setPixelRatio(viewer, COARSE)
   await loadSample(viewer, 'officePlan/floor')
 })
 
 /** As the plan opens. */
 afterEach(() => {
+  setPixelRatio(viewer, COARSE)
   viewer.clearSelection()
   viewer.activateLayerState('Initial')
   viewer.impl.setViewFromFile(viewer.model!, true)
@@ -84,6 +86,7 @@ test('each mesh with a selected object is drawn once more, whatever else is in i
 })
 
 test('the name of a selected room stays readable', async () => {
+  setPixelRatio(viewer, 1)
   const names = officePlan().shapes.filter((shape) => shape.kind === 'text')
   const [x, y] = names.find(({ text, viewport }) => text === '会议室 1' && viewport === 1)!.at
   viewer.impl.setViewFromViewBox(viewer.model!, [x - 12, y - 4, x + 12, y + 8], '', true)

@@ -2,7 +2,8 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { loadBlockHouse } from '../../test/fixtures/blockHouse'
 import { heard, openViewer, settled } from '../../test/fixtures/pageViewer'
-import { mouse, touch } from '../../test/hands'
+import { quickFlights } from '../../test/fixtures/quickFlights'
+import { doubleTap, mouse, touch } from '../../test/hands'
 import { Vector3 } from '../foundation/three'
 import { ToolInterface } from '../tools/ToolInterface'
 import type { Viewer3D } from './Viewer3D'
@@ -21,6 +22,7 @@ beforeAll(async () => {
   // A quarter of the pixels are enough here.
   vi.stubGlobal('devicePixelRatio', 0.5)
   localStorage.clear()
+  quickFlights()
   viewer = openViewer()
   Object.assign(viewer.config as object, {
     onTriggerContextMenuCallback: () => told('menu'),
@@ -29,7 +31,7 @@ beforeAll(async () => {
   // Here it is the camera that counts, and frames should be quick.
   viewer.setQualityLevel(false, false)
   viewer.setGroundShadow(false)
-  await loadBlockHouse(viewer, 'steeredHouse')
+  await loadBlockHouse(viewer)
   // As for a wide screen: the house is cut off at both sides.
   viewer.impl.setViewFromCamera({ ...viewer.model!.getDefaultCamera()! }, true)
   viewer.impl.controls.recordHomeView()
@@ -100,7 +102,7 @@ test('a tap selects and tells the page, a held finger asks for the menu, two fin
 
 test('a double tap shows the whole house; a green ball shows through the walls what it turns about', async () => {
   expect(isWholeHouseShown()).toBe(false)
-  await touch(`${SKY} | up | ${SKY} | up`)
+  await doubleTap(SKY)
   await vi.waitFor(() => expect(isWholeHouseShown()).toBe(true))
   await standsStill()
   await touch('100,300 | > 150,300')
@@ -130,7 +132,7 @@ test('a locked view stays, but for what the page allows', async () => {
   const home = eye()
   viewer.setNavigationLock(true)
   await touch('100,300 | > 200,340 | up')
-  await touch(`${SKY} | up | ${SKY} | up`)
+  await doubleTap(SKY)
   await touch('130,300 230,300 | > 100,360 300,380 | up')
   await standsStill()
   expect(eye()).toEqual(home)

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { loadBlockHouse } from '../../test/fixtures/blockHouse'
 import { heard, openViewer, settled } from '../../test/fixtures/pageViewer'
+import { quickFlights } from '../../test/fixtures/quickFlights'
 import { Vector3 } from '../foundation/three'
 import type { Viewer3D } from './Viewer3D'
 
@@ -12,10 +13,11 @@ beforeAll(async () => {
   // Here it is the camera that counts, and frames should be quick.
   vi.stubGlobal('devicePixelRatio', 0.5)
   localStorage.clear()
+  quickFlights()
   viewer = openViewer()
   viewer.setQualityLevel(false, false)
   viewer.setGroundShadow(false)
-  await loadBlockHouse(viewer, 'turnedHouse')
+  await loadBlockHouse(viewer)
 })
 
 /** As after the load. */

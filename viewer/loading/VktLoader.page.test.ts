@@ -76,13 +76,14 @@ test.each<[string, () => ModelDescription]>([
 
   const description = describe()
   const frags = model.getFragmentList()
-  expect(frags.getCount()).toBe(fragmentsOf(description).length)
+  const objects = placedObjects(description)
+  expect(frags.getCount()).toBe(objects.reduce((sum, { fragments }) => sum + fragments.length, 0))
   expect(frags.geomids.every((id) => id > 0)).toBe(true)
 
   const { instanceTree: tree, globalOffset } = model.getData()
   const offset = [globalOffset.x, globalOffset.y, globalOffset.z]
   const nodeBox = new Float64Array(6)
-  const differing = placedObjects(description).filter(({ dbId, name, box, fragments }) => {
+  const differing = objects.filter(({ dbId, name, box, fragments }) => {
     tree?.getNodeBox(dbId, nodeBox)
     const isInPlace = box.every((n, i) => Math.abs(nodeBox[i] + offset[i % 3] - n) < 1e-3)
     const isWhole = tree?.nodeAccess.getNumFragments(dbId) === fragments.length

@@ -30,6 +30,8 @@ import { RenderTarget } from './RenderTarget'
 import type { ViewerMaterial } from './ViewerMaterial'
 
 const SIZE = 160
+/** Where many pictures are compared, a smaller one shows as much. */
+const SMALL = 96
 const PARTS = 300
 const MESHES = 12
 
@@ -102,9 +104,9 @@ function modelOf(paints: ViewerMaterial[], isStreamed: boolean): RenderModel {
 }
 
 /** Colours and ids of a picture in all its phases. */
-function pictureOf(model: RenderModel, camera: PerspectiveCamera): Uint8Array[] {
-  const color = new RenderTarget(SIZE, SIZE, { texels: 'rgb', hasDepth: true })
-  const ids = new RenderTarget(SIZE, SIZE, { texels: 'rgb', holds: 'id', shareDepthFrom: color })
+function pictureOf(model: RenderModel, camera: PerspectiveCamera, size = SIZE): Uint8Array[] {
+  const color = new RenderTarget(size, size, { texels: 'rgb', hasDepth: true })
+  const ids = new RenderTarget(size, size, { texels: 'rgb', holds: 'id', shareDepthFrom: color })
   renderer.clearTarget(color)
   renderer.clearTarget(ids, true, false)
   const scene = new RenderScene()
@@ -201,13 +203,13 @@ test.each<[what: string, types: OmbrelType[], hasExtension: boolean]>([
     camera.position.copy(spread(1).normalize().multiplyScalar(14))
     camera.lookAt(0, 0, 0)
     camera.updateMatrixWorld()
-    const [ours, theirs] = models.map((model) => pictureOf(model, camera))
+    const [ours, theirs] = models.map((model) => pictureOf(model, camera, SMALL))
     const differs = (target: number, i: number, step: number) =>
       [0, 1, 2].some(
         (channel) => Math.abs(ours[target][4 * i + channel] - theirs[target][4 * i + channel]) > step,
       )
     let count = 0
-    for (let i = 0; i < SIZE * SIZE; i++) if (differs(0, i, 3) || differs(1, i, 0)) count++
+    for (let i = 0; i < SMALL * SMALL; i++) if (differs(0, i, 3) || differs(1, i, 0)) count++
     differing.push(count)
     for (let change = 0; change < 12; change++) {
       const apply = pick(changes)()
@@ -215,7 +217,7 @@ test.each<[what: string, types: OmbrelType[], hasExtension: boolean]>([
     }
   }
   // Edges may be rounded to another pixel.
-  expect(Math.max(...differing), `${differing}`).toBeLessThan(12)
+  expect(Math.max(...differing), `${differing}`).toBeLessThan(5)
 })
 
 test('more equal panes of glass than a list takes stand each in its place', () => {

@@ -308,7 +308,8 @@ test('from close up the GPU gets only what is near, and the picture lacks nothin
     const near = drawMesh(mesh, camera)
     const count = drawn.mock.calls.reduce((sum, [, indices]) => sum + indices, 0)
     expect(count).toBeLessThan(mesh.indices.length / 4)
-    expect(near).toEqual(drawMesh({ ...mesh, pieces: undefined } as unknown as FlatMesh, camera))
+    const whole = drawMesh({ ...mesh, pieces: undefined } as unknown as FlatMesh, camera)
+    expect(near.findIndex((value, at) => value !== whole[at])).toBe(-1)
   }
   dispose()
 })
@@ -427,10 +428,12 @@ test.each(CONTEXTS)('%s draws wide lines and arcs sharp that run past the eye', 
       }
       for (let pixel = 0; pixel < SIZE * SIZE; pixel++) {
         const [x, y] = [(pixel % SIZE) + 0.5, Math.floor(pixel / SIZE) + 0.5]
-        const around = [-1.5, 0, 1.5].flatMap((dx) => [-1.5, 0, 1.5].map((dy) => sideOf(x + dx, y + dy)))
         const alpha = pixels[4 * pixel + 3]
-        if (around.some((side) => side !== around[0])) continue
-        if (around[0] === 0 ? alpha < 250 : alpha > 5) faults.push(`${name} ${i}: ${x} ${y} ${alpha}`)
+        const side = sideOf(x, y)
+        if (side === 0 ? alpha >= 250 : alpha <= 5) continue
+        // At an edge it may be anything.
+        const around = [-1.5, 0, 1.5].flatMap((dx) => [-1.5, 0, 1.5].map((dy) => sideOf(x + dx, y + dy)))
+        if (around.every((other) => other === side)) faults.push(`${name} ${i}: ${x} ${y} ${alpha}`)
       }
     }
   }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import englishTexts from '../../res/locales/en/allstrings.json'
 import { loadSample, openViewer, settled } from '../../test/fixtures/pageViewer'
@@ -17,10 +17,11 @@ import { ProgressBar } from './widgets/ProgressBar'
 
 let viewer: Viewer3D
 
-beforeEach(() => {
+beforeAll(async () => {
   viewer = openViewer()
+  await loadSample(viewer, 'house')
 })
-afterEach(() => viewer.finish())
+afterAll(() => viewer.finish())
 
 async function resizeTo(width: number, height: number): Promise<void> {
   await page.viewport(width, height)
@@ -64,10 +65,31 @@ function addToolbars(): void {
   }
 }
 
+test('a phone shows an error whole, and panels leave the model its half', async () => {
+  await resizeTo(375, 700)
+  const settings = new ViewerSettingsPanel(viewer, '3d')
+  onTestFinished(() => settings.uninitialize())
+  settings.setVisible(true)
+  settings.selectTab(ViewerSettingTab.Navigation)
+  await settled(viewer)
+  await photograph('interface-phone')
+  expect(settings.container.getBoundingClientRect()).toMatchObject({ left: 0, width: 375, bottom: 636 })
+  const tapped = viewer.container.querySelectorAll('.settings-tabs li, .tabselected, tr, .dockingPanelClose')
+  for (const { clientHeight } of tapped) if (clientHeight > 0) expect(clientHeight).toBeGreaterThanOrEqual(40)
+
+  ErrorHandler.reportError(viewer.container, ErrorCodes.NETWORK_FILE_NOT_FOUND)
+  await photograph('interface-phone-error')
+  const box = viewer.container.querySelector('.alertBox') as HTMLElement
+  const { left, right, top, bottom } = box.getBoundingClientRect()
+  expect([left >= 0, right <= 375, top >= 0, bottom <= 700]).toEqual([true, true, true, true])
+  expect(box.scrollHeight).toBe(box.clientHeight)
+  expect(box.querySelector('.alertBoxText')?.clientWidth).toBeGreaterThan(180)
+  AlertBox.dismiss()
+})
+
 test('all of the interface stands over a building, and follows the language', async () => {
   await setLanguage('zh-HANS')
   await resizeTo(1000, 720)
-  await loadSample(viewer, 'house')
   addToolbars()
   const settings = new ViewerSettingsPanel(viewer, '3d')
   settings.setVisible(true)
@@ -99,27 +121,5 @@ test('all of the interface stands over a building, and follows the language', as
   expect(viewer.container.textContent.match(/[a-z]+/gi)).toBeNull()
   await setLanguage('en')
   expect(viewer.container.textContent).toBe(english)
-  AlertBox.dismiss()
-})
-
-test('a phone shows an error whole, and panels leave the model its half', async () => {
-  await resizeTo(375, 700)
-  await loadSample(viewer, 'house')
-  const settings = new ViewerSettingsPanel(viewer, '3d')
-  settings.setVisible(true)
-  settings.selectTab(ViewerSettingTab.Navigation)
-  await settled(viewer)
-  await photograph('interface-phone')
-  expect(settings.container.getBoundingClientRect()).toMatchObject({ left: 0, width: 375, bottom: 636 })
-  const tapped = viewer.container.querySelectorAll('.settings-tabs li, .tabselected, tr, .dockingPanelClose')
-  for (const { clientHeight } of tapped) if (clientHeight > 0) expect(clientHeight).toBeGreaterThanOrEqual(40)
-
-  ErrorHandler.reportError(viewer.container, ErrorCodes.NETWORK_FILE_NOT_FOUND)
-  await photograph('interface-phone-error')
-  const box = viewer.container.querySelector('.alertBox') as HTMLElement
-  const { left, right, top, bottom } = box.getBoundingClientRect()
-  expect([left >= 0, right <= 375, top >= 0, bottom <= 700]).toEqual([true, true, true, true])
-  expect(box.scrollHeight).toBe(box.clientHeight)
-  expect(box.querySelector('.alertBoxText')?.clientWidth).toBeGreaterThan(180)
   AlertBox.dismiss()
 })

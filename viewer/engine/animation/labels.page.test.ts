@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { loadSample, openViewer, settled } from '../../../test/fixtures/pageViewer'
+import { loadBlockHouse } from '../../../test/fixtures/blockHouse'
+import { COARSE, openViewer, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
 import { KeyFrameAnimator } from './KeyFrameAnimator'
 
 const HOSTILE = '<img src=x onerror="document.title=1">'
@@ -17,7 +18,8 @@ test('labels and lines over the model come, go and come back; a file writes noth
   own.id = 'own'
   own.textContent = 'untouched'
   document.body.append(own)
-  await loadSample(viewer, 'house')
+  setPixelRatio(viewer, COARSE)
+  await loadBlockHouse(viewer)
   await settled(viewer)
   const { min, max } = viewer.impl.getVisibleBounds()
   const animator = new KeyFrameAnimator(viewer.impl, viewer.model!, {

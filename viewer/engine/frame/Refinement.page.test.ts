@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import {
   loadSample,
   openViewer,
@@ -13,11 +13,20 @@ import type { Turn } from './Steps'
 
 let viewer: Viewer3D
 
+beforeAll(async () => {
+  viewer = openViewer()
+  setPixelRatio(viewer, 0.4)
+  viewer.setQualityLevel(true, true)
+  await loadSample(viewer, 'house')
+  await settled(viewer)
+})
+
 afterEach(() => {
   refinePictures(false)
-  viewer.finish()
   vi.restoreAllMocks()
 })
+
+afterAll(() => viewer.finish())
 
 /** Counts whatever a viewer asks of the GPU. */
 function watchGpu({ impl }: Viewer3D): () => number {
@@ -50,67 +59,7 @@ async function halfASecond(): Promise<void> {
   for (let frame = 0; frame <= 30; frame++) await new Promise(requestAnimationFrame)
 }
 
-test('a picture to keep is whole, however little a device draws at once', async () => {
-  viewer = openViewer()
-  setPixelRatio(viewer, 0.4)
-  await loadSample(viewer, 'house')
-  await settled(viewer)
-  const { budget } = viewer.impl.loop
-  const slow = vi.spyOn(budget, 'begin').mockImplementation(() => {
-    budget.triangles = 2000
-  })
-  vi.spyOn(budget, 'goOn').mockReturnValue(2000)
-  const { position, target } = viewer.getCamera()
-  viewer.navigation.setView(position.clone().setX(position.x + 5), target)
-  const atOnce = viewer.getScreenShotBuffer()
-  viewer.impl.redraw()
-  await new Promise(requestAnimationFrame)
-  await new Promise(requestAnimationFrame)
-  expect(slow).toHaveBeenCalled()
-  const early = viewer.getScreenShotBuffer()
-  const small = () => new Promise((resolve) => viewer.getScreenShotBuffer(60, 40, resolve))
-  viewer.impl.redraw()
-  const earlySmall = await small()
-  await settled(viewer)
-  const late = viewer.getScreenShotBuffer()
-  expect([atOnce === late, early === late, earlySmall === (await small())]).toEqual([true, true, true])
-})
-
-test('half a second after the last movement no call reaches the GPU', async () => {
-  viewer = openViewer()
-  setPixelRatio(viewer, 0.4)
-  evenFrames(viewer)
-  viewer.setQualityLevel(true, true)
-  await loadSample(viewer, 'house')
-  await settled(viewer)
-  // The shadow takes its time after a load.
-  await halfASecond()
-  refinePictures(true)
-  const { position, target } = viewer.getCamera()
-  const eye = position.clone()
-  const turn = () => viewer.navigation.setView(eye.setX(eye.x + 0.5).clone(), target)
-
-  turn()
-  await new Promise(requestAnimationFrame)
-  await new Promise(requestAnimationFrame)
-  // A picture to keep is as clear as if somebody had waited for it.
-  const early = viewer.getScreenShotBuffer()
-  viewer.impl.redraw()
-  await halfASecond()
-  const calls = watchGpu(viewer)
-  await halfASecond()
-  expect(calls()).toBe(0)
-  expect(viewer.getScreenShotBuffer()).toBe(early)
-  turn()
-  await halfASecond()
-  expect(calls()).toBeGreaterThan(0)
-})
-
 test('a picture is begun only when the GPU has time for it, and then it is finished', async () => {
-  viewer = openViewer()
-  setPixelRatio(viewer, 0.4)
-  await loadSample(viewer, 'house')
-  await settled(viewer)
   refinePictures(true)
   const { impl } = viewer
   const queue = impl.modelQueue()
@@ -134,4 +83,52 @@ test('a picture is begun only when the GPU has time for it, and then it is finis
   expect(queue.isDone()).toBe(false)
   refine(16, ...Array.from({ length: 300 }, (_, i) => 200 + 16 * i))
   expect(queue.isDone()).toBe(true)
+})
+
+test('half a second after the last movement no call reaches the GPU', async () => {
+  evenFrames(viewer)
+  // The shadow takes its time after a load.
+  await halfASecond()
+  refinePictures(true)
+  const { position, target } = viewer.getCamera()
+  const eye = position.clone()
+  const turn = () => viewer.navigation.setView(eye.setX(eye.x + 0.5).clone(), target)
+
+  turn()
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  // A picture to keep is as clear as if somebody had waited for it.
+  const early = viewer.getScreenShotBuffer()
+  viewer.impl.redraw()
+  await halfASecond()
+  const calls = watchGpu(viewer)
+  await halfASecond()
+  expect(calls()).toBe(0)
+  expect(viewer.getScreenShotBuffer()).toBe(early)
+  turn()
+  await halfASecond()
+  expect(calls()).toBeGreaterThan(0)
+})
+
+/** The last one: its viewer goes on as on a slow device. */
+test('a picture to keep is whole, however little a device draws at once', async () => {
+  const { budget } = viewer.impl.loop
+  const slow = vi.spyOn(budget, 'begin').mockImplementation(() => {
+    budget.triangles = 2000
+  })
+  vi.spyOn(budget, 'goOn').mockReturnValue(2000)
+  const { position, target } = viewer.getCamera()
+  viewer.navigation.setView(position.clone().setX(position.x + 5), target)
+  const atOnce = viewer.getScreenShotBuffer()
+  viewer.impl.redraw()
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  expect(slow).toHaveBeenCalled()
+  const early = viewer.getScreenShotBuffer()
+  const small = () => new Promise((resolve) => viewer.getScreenShotBuffer(60, 40, resolve))
+  viewer.impl.redraw()
+  const earlySmall = await small()
+  await settled(viewer)
+  const late = viewer.getScreenShotBuffer()
+  expect([atOnce === late, early === late, earlySmall === (await small())]).toEqual([true, true, true])
 })

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { keepModel, ONE_BLOCK } from '../../../test/fixtures/guiViewer'
 import { openClient, passed } from '../../../test/fixtures/memoryRelay'
-import { COARSE, loadSample, openViewer, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, heard, openViewer, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
 import type { CanvasPosition } from '../../tools/ToolInterface'
@@ -8,6 +9,7 @@ import type { MessageClient } from '../shared/MessageClient'
 import { ViewTransceiver } from './ViewTransceiver'
 
 const ROOM = 'house'
+const [WALL, ROOF] = [2, 3]
 
 interface Place {
   viewer: Viewer3D
@@ -20,10 +22,12 @@ interface Place {
 let ann: Place
 let bob: Place
 
-async function openPlace(): Promise<Place> {
+async function openPlace(url: string): Promise<Place> {
   const viewer = openViewer()
   setPixelRatio(viewer, COARSE)
-  await loadSample(viewer, 'house')
+  const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
+  viewer.loadModel(url)
+  await complete
   const client = await openClient('elsewhere')
   client.join(ROOM)
   await vi.waitFor(() => expect(client.getChannelInfo(ROOM)?.users.length).toBeGreaterThan(0))
@@ -35,8 +39,13 @@ async function openPlace(): Promise<Place> {
 }
 
 beforeAll(async () => {
-  ann = await openPlace()
-  bob = await openPlace()
+  const parts = [{ mesh: 0, material: 0 }]
+  const url = await keepModel('house', {
+    ...ONE_BLOCK,
+    objects: [{ name: 'House' }, { name: 'Wall', parent: 1, parts }, { name: 'Roof', parent: 1, parts }],
+  })
+  ann = await openPlace(url)
+  bob = await openPlace(url)
 })
 
 afterAll(() => {
@@ -82,14 +91,14 @@ test('whoever touches has control, and nothing that was received goes back', asy
   const late = vi.spyOn(model as NonNullable<typeof model>, 'getObjectTree').mockImplementation((done) => {
     answer = () => done?.(null as never)
   })
-  ann.viewer.hide(55)
+  ann.viewer.hide(WALL)
   await vi.waitFor(() => expect(late).toHaveBeenCalled())
-  bob.viewer.select(212)
+  bob.viewer.select(ROOF)
   await settled(bob.viewer)
   expect(hiddenIn(bob)).toEqual([])
   late.mockRestore()
   answer()
-  expect([hiddenIn(bob), bob.viewer.getSelection()]).toEqual([[55], []])
+  expect([hiddenIn(bob), bob.viewer.getSelection()]).toEqual([[WALL], []])
   await settled(bob.viewer)
   expect(passed.map(({ type, from }) => [type, from])).toEqual([['state', idOf(ann)]])
 })
@@ -152,7 +161,7 @@ test('payloads that are not whole, or of somebody else, change nothing', async (
   const id = idOf(ann)
   const good = [1, 2, 3, 0, 0, 0, 0, 0, 1]
   const state = (objects: object, more = {}) => JSON.stringify({ objectSet: [objects], ...more })
-  const lists = { id: [], isolated: [], hidden: [55] }
+  const lists = { id: [], isolated: [], hidden: [WALL] }
   const before = [placeOf(bob), hiddenIn(bob), bob.viewer.getCutPlanes().length]
   for (const [type, content] of [
     ['camera', null],
@@ -184,6 +193,6 @@ test('payloads that are not whole, or of somebody else, change nothing', async (
 
   // Each time would cost as much as the first.
   const hide = vi.spyOn(bob.viewer, 'hide')
-  ann.client.sendMessage('state', state({ ...lists, hidden: Array(1000).fill(212) }), ROOM)
-  await vi.waitFor(() => expect(hide).toHaveBeenCalledWith([212]))
+  ann.client.sendMessage('state', state({ ...lists, hidden: Array(1000).fill(ROOF) }), ROOM)
+  await vi.waitFor(() => expect(hide).toHaveBeenCalledWith([ROOF]))
 })

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { contentsOf, type OpenedModel, openGuiViewer, storedChoices } from '../../../test/fixtures/guiViewer'
+import { keepDrawing } from '../../../test/fixtures/keepDrawing'
 import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
 import { milledPart } from '../../../tools/workpieces/milledPart/milledPart'
 import type { Viewer3D } from '../../core/Viewer3D'
@@ -9,8 +10,6 @@ import type { RenderModel } from '../../scene/RenderModel'
 import { MireloExtension } from './MireloExtension'
 
 const ID = 'Kelvoran.Mirelo'
-const NAME = 'milledPart'
-const FILE = `/data/pictures/${NAME}/${NAME}.vkt`
 
 const SETUP = 4
 const POCKET = 9
@@ -25,15 +24,15 @@ const DRILLING_PATH = 15
 
 let opened: OpenedModel
 let viewer: GuiViewer3D
+let drawing: string
 
 beforeAll(async () => {
-  opened = await openGuiViewer(NAME, milledPart(), COARSE)
+  opened = await openGuiViewer('milledPart', milledPart(), COARSE)
   ;({ viewer } = opened)
+  drawing = await keepDrawing({ ops: [{ objectId: 1 }, { polyline: [0, 0, 100, 100] }], metadata: {} })
 })
-beforeEach(async () => {
-  const hasObjects = heard(viewer, 'propertyDbLoaded')
-  await open(FILE, [])
-  await hasObjects
+afterEach(() => {
+  viewer.unloadExtension(ID)
 })
 afterAll(() => opened.close())
 
@@ -77,47 +76,6 @@ function click(row: string): void {
     ?.querySelector('label')
     ?.click()
 }
-
-test('opens with the part alone, and shows of the plan what is asked for', async () => {
-  viewer.loadExtension(ID)
-  await vi.waitFor(() => expect(viewer.modelstructure?.isVisible()).toBe(true))
-  expect(visible()).toEqual([PLATE])
-  expect(rows()).toEqual([
-    '铣削件 Milled part',
-    '底板 Base plate',
-    '加工方案 Machining plan',
-    '装夹 1 Setup 1',
-    '面铣 Facing',
-    '型腔铣 Pocket clearing',
-    '孔加工 Holes',
-  ])
-
-  const steps: [what: string, step: () => void, shown: number[]][] = [
-    ['a click on the setup', () => click('Setup 1'), [PLATE, STOCK]],
-    ['one on an operation', () => click('Pocket clearing'), [PLATE, POCKET_PATH]],
-    ['one on a folder', () => click('Holes'), [PLATE]],
-    ['an operation that appears', () => viewer.show(DRILLING), [PLATE, DRILLING_PATH]],
-    ['a folder that appears', () => viewer.show(HOLES), [PLATE]],
-    ['a setup that appears', () => viewer.show(SETUP), [PLATE, STOCK]],
-    ['a setup alone', () => viewer.isolate(SETUP), [STOCK]],
-    ['one on the part', () => click('Base plate'), [PLATE]],
-    ['everything', () => viewer.showAll(), [PLATE, STOCK, FACING_PATH, POCKET_PATH, DRILLING_PATH]],
-  ]
-  for (const [what, step, shown] of steps) {
-    step()
-    expect(visible(), what).toEqual(shown)
-  }
-
-  const selections: [node: number, marked: number[]][] = [
-    [SETUP, [STOCK]],
-    [POCKET, [POCKET_PATH]],
-    [HOLES, []],
-  ]
-  for (const [node, marked] of selections) {
-    viewer.select(node)
-    expect(highlighted(), `${node} is selected`).toEqual(marked)
-  }
-})
 
 function looks(): object {
   const { impl } = viewer
@@ -169,9 +127,50 @@ test('borrows the looks that the user has chosen, and leaves nothing behind', as
   }
 })
 
+test('opens with the part alone, and shows of the plan what is asked for', async () => {
+  viewer.loadExtension(ID)
+  await vi.waitFor(() => expect(viewer.modelstructure?.isVisible()).toBe(true))
+  expect(visible()).toEqual([PLATE])
+  expect(rows()).toEqual([
+    '铣削件 Milled part',
+    '底板 Base plate',
+    '加工方案 Machining plan',
+    '装夹 1 Setup 1',
+    '面铣 Facing',
+    '型腔铣 Pocket clearing',
+    '孔加工 Holes',
+  ])
+
+  const steps: [what: string, step: () => void, shown: number[]][] = [
+    ['a click on the setup', () => click('Setup 1'), [PLATE, STOCK]],
+    ['one on an operation', () => click('Pocket clearing'), [PLATE, POCKET_PATH]],
+    ['one on a folder', () => click('Holes'), [PLATE]],
+    ['an operation that appears', () => viewer.show(DRILLING), [PLATE, DRILLING_PATH]],
+    ['a folder that appears', () => viewer.show(HOLES), [PLATE]],
+    ['a setup that appears', () => viewer.show(SETUP), [PLATE, STOCK]],
+    ['a setup alone', () => viewer.isolate(SETUP), [STOCK]],
+    ['one on the part', () => click('Base plate'), [PLATE]],
+    ['everything', () => viewer.showAll(), [PLATE, STOCK, FACING_PATH, POCKET_PATH, DRILLING_PATH]],
+  ]
+  for (const [what, step, shown] of steps) {
+    step()
+    expect(visible(), what).toEqual(shown)
+  }
+
+  const selections: [node: number, marked: number[]][] = [
+    [SETUP, [STOCK]],
+    [POCKET, [POCKET_PATH]],
+    [HOLES, []],
+  ]
+  for (const [node, marked] of selections) {
+    viewer.select(node)
+    expect(highlighted(), `${node} is selected`).toEqual(marked)
+  }
+})
+
 test('gives the looks back to the next building and to a drawing', async () => {
   const [chosen, stored] = [chooseLooks(), storedChoices()]
-  await open(FILE, [ID])
+  await open(opened.url, [ID])
   expect(looks()).toMatchObject({ ...CLEAR, light: 0 })
   const view = viewer.getState()
   Object.assign(view.renderOptions?.appearance ?? {}, { ghostHidden: true, displayLines: false })
@@ -179,25 +178,25 @@ test('gives the looks back to the next building and to a drawing', async () => {
   expect(looks()).toMatchObject({ ...CLEAR, light: 0 })
   expect(storedChoices()).toEqual(stored)
 
-  await open(FILE, [])
+  await open(opened.url, [])
   expect(looks()).toEqual(chosen)
 
-  await open('/data/models/officePlan/floor.q2d', [])
+  await open(drawing, [])
   const drawn = looks()
-  await open('/data/models/officePlan/floor.q2d', [ID])
+  await open(drawing, [ID])
   expect(looks()).toEqual(drawn)
-  await open(FILE, [])
+  await open(opened.url, [])
   expect(looks()).toEqual(chosen)
 })
 
 test('a drawing that lies in the building, and stays when that goes, has no borrowed looks', async () => {
   chooseLooks()
-  await open(FILE, [ID])
-  await join('/data/models/officePlan/floor.q2d')
+  await open(opened.url, [ID])
+  await join(drawing)
   viewer.impl.unloadModel(viewer.impl.model as RenderModel)
   viewer.unloadExtension(ID)
   expect(looks()).toMatchObject({ light: 0, ghosting: true })
-  await join(FILE)
+  await join(opened.url)
   expect(looks()).toMatchObject({ light: 3, ghosting: true })
 })
 

@@ -249,7 +249,7 @@ test('a second building leaves unit and precision alone, and is isolated like th
   tool.setPrecision(2)
   const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
   const placementTransform = new Matrix4().makeTranslation(4, 0, 0)
-  viewer.loadModel('/data/pictures/block/block.vkt', { placementTransform })
+  viewer.loadModel(opened.url, { placementTransform })
   await complete
   // From here on places are those in the second.
   viewer.navigation.setView(inBlock(1, -14, 9), inBlock(-1, 1.5, 2))

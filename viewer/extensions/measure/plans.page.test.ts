@@ -1,6 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { keepDrawing } from '../../../test/fixtures/keepDrawing'
-import { heard, openViewer, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, heard, openViewer, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
 import { mouse, touch } from '../../../test/hands'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Matrix4, Vector3 } from '../../foundation/three'
@@ -14,17 +14,16 @@ const [WIDTH, HEIGHT] = [60, 80]
 
 let viewer: Viewer3D
 
-beforeEach(() => {
+beforeAll(() => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
   localStorage.clear()
   viewer = openViewer()
+  setPixelRatio(viewer, COARSE)
 })
 
-afterEach(() => {
-  viewer.finish()
-  document.body.replaceChildren()
-  vi.restoreAllMocks()
-})
+afterEach(() => viewer.tearDown())
+
+afterAll(() => viewer.finish())
 
 /** A rectangle of 60 x 80 mm on an A3, with a dashed axis on both sides. */
 async function open(toSheet: Matrix4): Promise<MeasureExtension> {

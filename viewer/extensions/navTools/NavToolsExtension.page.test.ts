@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { contentsOf, ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, settled } from '../../../test/fixtures/pageViewer'
 import { mouse } from '../../../test/hands'
 import type { GuiViewer3D } from '../../full'
 
@@ -14,7 +14,7 @@ let viewer: GuiViewer3D
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(0)
-  opened = await openGuiViewer('camera', ONE_BLOCK)
+  opened = await openGuiViewer('camera', ONE_BLOCK, COARSE)
   ;({ page, viewer } = opened)
   // What follows is about the plain tools.
   viewer.unloadExtension('Kelvoran.Viewing.BrakkaOrbit')

@@ -213,48 +213,53 @@ test('a plane that is tilted stays in sight, also where the mouse can’t lead i
   expect(state()[3]).toBe('handles,marks,outline')
 })
 
-const [WIDTH, HEIGHT] = [1000, 700]
-
-function picture(): Uint8ClampedArray {
+function picture(): ImageData {
   viewer.impl.renderer().presentBuffer()
-  const pen = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d') as OffscreenCanvasRenderingContext2D
+  const { width, height } = viewer.canvas
+  const pen = new OffscreenCanvas(width, height).getContext('2d') as OffscreenCanvasRenderingContext2D
   pen.drawImage(viewer.canvas, 0, 0)
-  return pen.getImageData(0, 0, WIDTH, HEIGHT).data
+  return pen.getImageData(0, 0, width, height)
 }
 
 /** From 0 to 255. The background has 20, a cap up to 65, and its hatch lines have 150. */
-function darkness(data: Uint8ClampedArray, x: number, y: number): number {
-  const at = 4 * (Math.round(y) * WIDTH + Math.round(x))
+function darkness({ data, width }: ImageData, x: number, y: number): number {
+  const at = 4 * (Math.round(y) * width + Math.round(x))
   return 255 - (data[at] + data[at + 1] + data[at + 2]) / 3
 }
 
 /** The darkest pixel near each of fifty places along a line. */
-function darknessAlong(data: Uint8ClampedArray, from: Vector3, to: Vector3): number[] {
+function darknessAlong(seen: ImageData, from: Vector3, to: Vector3): number[] {
   const near = [-2, -1, 0, 1, 2]
   return Array.from({ length: 50 }, (_, step) => {
     const { x, y } = viewer.impl.worldToClient(from.clone().lerp(to, step / 50))
-    return Math.max(...near.flatMap((dx) => near.map((dy) => darkness(data, x + dx, y + dy))))
+    return Math.max(...near.flatMap((dx) => near.map((dy) => darkness(seen, x + dx, y + dy))))
   })
 }
 
-async function hoverAndLeave(): Promise<void> {
-  await mouse.move(...MIDDLE)
+function resize(width: number, height: number, pixelRatio: number): void {
+  page.style.cssText = `width:${width}px;height:${height}px`
+  viewer.resize()
+  setPixelRatio(viewer, pixelRatio)
+}
+
+async function hoverAndLeave(x: number, y: number): Promise<void> {
+  await mouse.move(x, y)
   await settled(viewer)
   await mouse.move(5, 5)
   await settled(viewer)
 }
 
 test.each<[string, SectionStyle, Vector3, Vector3[]]>([
-  ['from the front', 'Y', new Vector3(0, -30, 0.5), square('x', 'z', 0.5)],
-  ['aslant', 'X', new Vector3(20, -16, 12), square('y', 'z', 0.5)],
-  ['from below', 'Z', new Vector3(6, -8, -25), square('x', 'y', 0)],
+  ['from the front', 'Y', new Vector3(0, -15, 0.5), square('x', 'z', 0.5)],
+  ['aslant', 'X', new Vector3(10, -8, 6), square('y', 'z', 0.5)],
+  ['from below', 'Z', new Vector3(3, -4, -12.5), square('x', 'y', 0)],
 ])('a block cut through its middle, seen %s', async (_, style, eye, corners) => {
-  setPixelRatio(viewer, 1)
+  resize(500, 350, 1)
   viewer.navigation.setView(eye, new Vector3())
   extension().setSectionStyle(style)
-  await hoverAndLeave()
+  const [x, y] = [250, 175]
+  await hoverAndLeave(x, y)
   const first = picture()
-  const [x, y] = MIDDLE
   // Lines of each material have a direction of their own, and their distance along the axis that they are steeper to.
   const distances = [
     [1, 0],
@@ -269,15 +274,15 @@ test.each<[string, SectionStyle, Vector3, Vector3[]]>([
   const outline = corners.flatMap((corner, i) => darknessAlong(first, corner, corners[(i + 1) % 4]))
   expect(Math.min(...outline)).toBeGreaterThan(85)
 
-  await hoverAndLeave()
+  await hoverAndLeave(x, y)
   const second = picture()
-  expect(first.filter((value, i) => value !== second[i])).toHaveLength(0)
+  expect(first.data.filter((value, i) => value !== second.data[i])).toHaveLength(0)
 
   await mouse.press(x, y)
   await mouse.release(x, y)
   await expect.poll(() => viewer.getSelection()).toEqual([BLOCK])
   viewer.clearSelection()
-  setPixelRatio(viewer, COARSE)
+  resize(1000, 700, COARSE)
 })
 
 test('unloading leaves nothing in the viewer', async () => {
@@ -355,10 +360,10 @@ test('a cut shows one of two objects that overlap, and not patches of both', asy
   await expect.poll(() => viewer.impl.sceneAfter.children.length).toBe(1)
   await settled(viewer)
 
-  const data = picture()
+  const seen = picture()
   /** Between two lines of the hatch. */
   const leastDarkness = (x: number, y: number) =>
-    Math.min(...Array.from({ length: 12 }, (_, i) => darkness(data, x + i, y)))
+    Math.min(...Array.from({ length: 12 }, (_, i) => darkness(seen, x + i, y)))
   const paints = new Set<string>()
   for (let x = -4.5; x <= 4.5; x += 0.5) {
     for (let y = -3.5; y < 0; y += 0.5) {

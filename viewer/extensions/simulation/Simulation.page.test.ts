@@ -3,6 +3,7 @@ import { page as browserPage, userEvent } from 'vitest/browser'
 import {
   contentsOf,
   keepModel,
+  ONE_BLOCK,
   type OpenedModel,
   openGuiViewer,
   storedChoices,
@@ -21,12 +22,24 @@ const ID = 'Kelvoran.Vendrix.Simulation'
 
 let opened: OpenedModel
 let viewer: GuiViewer3D
+/** A building without a study. */
+let block: string
 
 beforeAll(async () => {
   opened = await openGuiViewer('static', staticStudy(), COARSE)
   viewer = opened.viewer
+  block = await keepModel('block', {
+    ...ONE_BLOCK,
+    objects: [{ name: 'Site' }, { ...ONE_BLOCK.objects[0]!, parent: 1 }],
+  })
 })
-beforeEach(() => resize(1000, 700))
+/** The static study alone, which only the last tests replace. */
+beforeEach(async () => {
+  viewer.unloadExtension(ID)
+  viewer.showAll()
+  viewer.clearSelection()
+  await resize(1000, 700)
+})
 afterAll(() => opened.close())
 
 async function resize(width: number, height: number): Promise<void> {
@@ -35,8 +48,7 @@ async function resize(width: number, height: number): Promise<void> {
   viewer.resize()
 }
 
-async function open(name: string, model: ModelDescription, config: ViewerConfig = {}): Promise<void> {
-  const url = await keepModel(name, model)
+async function open(url: string, config: ViewerConfig = {}): Promise<void> {
   viewer.tearDown()
   viewer.setUp(config)
   const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
@@ -45,8 +57,7 @@ async function open(name: string, model: ModelDescription, config: ViewerConfig 
   await settled(viewer)
 }
 
-async function openStudy(name: string, model: ModelDescription): Promise<void> {
-  await open(name, model)
+async function showResults(): Promise<void> {
   viewer.loadExtension(ID, { startCollapsed: false })
   await expect.poll(isShown).toBe(true)
 }
@@ -82,101 +93,7 @@ const BAR = '钢梁 Steel bar'
 const HELD = '固定端 Fixed end'
 const FORCE = '力 Force'
 
-test('each result of a static study shows with its figures, and both trees lead to its objects', async () => {
-  await openStudy('static', staticStudy())
-  // A force F of 1000 N bends a bar of L = 1 m and a = 50 mm: 6 F L / a³, 235 MPa ÷ that, 4 F L³ / (E a⁴).
-  for (const [group, type, least, most] of [
-    ['Stress', 'Von Mises', '0.00 MPa', '48.0 MPa'],
-    ['Stress', 'Safety Factor', '4.90', '15.0'],
-    ['Displacement', 'Total', '0.00 mm', '3.05 mm'],
-  ] as const) {
-    await userEvent.selectOptions(inPanel('resultGroup'), group)
-    if (type !== 'Total') await userEvent.selectOptions(inPanel('resultTypes'), type)
-    expect(visible()).toEqual([HELD, FORCE, type])
-    expect(inPanel('figures').textContent).toContain(`Min${least}Max${most}`)
-    expect(entries('ends')).toEqual([`- ${most}`, `- ${least}`])
-    expect(inPanel('colorscale').classList.contains('reversed')).toBe(type === 'Safety Factor')
-  }
-
-  await clickButton('toolbar-modelStructureTool')
-  expect(rows()).toEqual([ROOT, BAR])
-  await clickRow(BAR)
-  expect([visible(), marked()]).toEqual([[BAR], [BAR]])
-  await clickButton('toolbar-modelStructureTool')
-
-  await clickButton('toolbar-simulation-setup')
-  expect(rows().slice(2)).toEqual([ROOT, 'Static Stress', 'Constraints', HELD, 'Loads', FORCE])
-  await clickRow(FORCE)
-  expect([visible(), marked()]).toEqual([[HELD, FORCE, 'Total'], [FORCE]])
-  viewer.isolate(simulation().simData()!.modelNodes[1])
-  expect([visible(), marked()]).toEqual([[BAR], []])
-  viewer.isolate()
-  expect(visible()).toEqual([HELD, FORCE, 'Total'])
-})
-
-test('a modal study offers its modes by their frequencies, and the open model browser leaves it out', async () => {
-  await open('modal', modalStudy())
-  viewer.showModelStructurePanel(true)
-  viewer.loadExtension(ID)
-  await expect.poll(isShown).toBe(true)
-  expect(rows()).toEqual([ROOT, BAR])
-  expect(entries('resultGroup')).toEqual(['Total Modal Displacement'])
-  // (1.875, 4.694, 7.855)² / (2 π L²) · a · √(E / 12 ρ)
-  expect(entries('resultTypes')).toEqual(['1: 41.8 Hz', '2: 262 Hz', '3: 733 Hz'])
-  const [first, , third] = simulation().simData()!.modalResults.get('Total Modal Displacement')!
-  await userEvent.selectOptions(inPanel('resultTypes'), '3: 733 Hz')
-  const tree = viewer.model!.getData().instanceTree!
-  expect([first, third].map((plot) => tree.isNodeHidden(plot!))).toEqual([true, false])
-})
-
-test('loaded after its model, it follows the next ones', async () => {
-  await openStudy('static', staticStudy())
-  await clickButton('toolbar-simulation-setup')
-  const before = simulation().simSetupPanel
-  const light = viewer.prefs.get('lightPreset')
-  const next = async (file: string) => {
-    viewer.impl.unloadCurrentModel()
-    viewer.loadModel(`/data/${file}.vkt`)
-    await heard(viewer, 'geometryLoaded')
-  }
-
-  await next('pictures/static/static')
-  await expect.poll(isShown).toBe(true)
-  expect(simulation().simSetupPanel).not.toBe(before)
-  expect(before?.container).toBeUndefined()
-  expect(viewer.container.querySelectorAll('#toolbar-simulation-setup.inactive')).toHaveLength(1)
-
-  await next('models/house')
-  await expect.poll(() => simulation().simData()?.studyNode).toBe(-1)
-  expect([isShown(), simulation().simButton?.isVisible()]).toEqual([false, false])
-  expect([viewer.impl.showGhosting, viewer.impl.currentLightPreset()]).toEqual([true, light])
-})
-
-test('results stay with their model: one that joins it changes nothing, and they go when it goes', async () => {
-  await open('static', staticStudy())
-  const light = viewer.impl.currentLightPreset()
-  viewer.impl.unloadCurrentModel()
-  viewer.loadExtension(ID)
-  viewer.loadModel('/data/pictures/static/static.vkt')
-  await expect.poll(isShown).toBe(true)
-  viewer.loadModel('/data/models/house.vkt')
-  await heard(viewer, 'geometryLoaded')
-  await userEvent.selectOptions(inPanel('resultGroup'), 'Displacement')
-  expect(visible()).toEqual([HELD, FORCE, 'Total'])
-
-  viewer.impl.unloadModel(viewer.impl.model!)
-  const { simButton, simSetupButton, simSetupPanel } = simulation()
-  expect([isShown(), simButton?.isVisible(), simSetupButton?.isVisible(), simSetupPanel]).toEqual([
-    false,
-    false,
-    false,
-    null,
-  ])
-  expect([viewer.impl.showGhosting, viewer.impl.currentLightPreset()]).toEqual([true, light])
-})
-
 test('unloaded at any moment, it leaves viewer and settings as they were', async () => {
-  await open('static', staticStudy())
   const looks = () => {
     const { linesHidden, showGhosting } = viewer.impl
     const { sao, antialias } = viewer.impl.renderer().settings
@@ -207,10 +124,148 @@ test('unloaded at any moment, it leaves viewer and settings as they were', async
     expect(marked()).toEqual([])
   }
 
-  await open('static', staticStudy(), { extensions: [ID] })
+  await open(opened.url, { extensions: [ID] })
   await expect.poll(isShown).toBe(true)
-  await open('static', staticStudy())
+  await open(opened.url)
   expect({ looks: looks(), stored: storedChoices() }).toEqual(usual)
+})
+
+test('each result of a static study shows with its figures, and both trees lead to its objects', async () => {
+  await showResults()
+  // A force F of 1000 N bends a bar of L = 1 m and a = 50 mm: 6 F L / a³, 235 MPa ÷ that, 4 F L³ / (E a⁴).
+  for (const [group, type, least, most] of [
+    ['Stress', 'Von Mises', '0.00 MPa', '48.0 MPa'],
+    ['Stress', 'Safety Factor', '4.90', '15.0'],
+    ['Displacement', 'Total', '0.00 mm', '3.05 mm'],
+  ] as const) {
+    await userEvent.selectOptions(inPanel('resultGroup'), group)
+    if (type !== 'Total') await userEvent.selectOptions(inPanel('resultTypes'), type)
+    expect(visible()).toEqual([HELD, FORCE, type])
+    expect(inPanel('figures').textContent).toContain(`Min${least}Max${most}`)
+    expect(entries('ends')).toEqual([`- ${most}`, `- ${least}`])
+    expect(inPanel('colorscale').classList.contains('reversed')).toBe(type === 'Safety Factor')
+  }
+
+  await clickButton('toolbar-modelStructureTool')
+  expect(rows()).toEqual([ROOT, BAR])
+  await clickRow(BAR)
+  expect([visible(), marked()]).toEqual([[BAR], [BAR]])
+  await clickButton('toolbar-modelStructureTool')
+
+  await clickButton('toolbar-simulation-setup')
+  expect(rows().slice(2)).toEqual([ROOT, 'Static Stress', 'Constraints', HELD, 'Loads', FORCE])
+  await clickRow(FORCE)
+  expect([visible(), marked()]).toEqual([[HELD, FORCE, 'Total'], [FORCE]])
+  viewer.isolate(simulation().simData()!.modelNodes[1])
+  expect([visible(), marked()]).toEqual([[BAR], []])
+  viewer.isolate()
+  expect(visible()).toEqual([HELD, FORCE, 'Total'])
+})
+
+test('the panel ends above the toolbar, also in a low window and on a phone, and shows long figures whole', async () => {
+  await showResults()
+  for (const end of inPanel('ends').children) end.textContent = '9'.repeat(80)
+  for (const cell of inPanel('figures').querySelectorAll('td + td')) cell.textContent = '9'.repeat(80)
+  for (const [width, height] of [
+    [1200, 800],
+    [800, 350],
+    [375, 700],
+  ] as const) {
+    await resize(width, height)
+    await settled(viewer)
+    const panel = simulation().galleryPanel!.container.getBoundingClientRect()
+    const toolbar = viewer.toolbar!.container.getBoundingClientRect()
+    expect(panel.bottom, `${width} x ${height}`).toBeLessThan(toolbar.top)
+    expect(panel.height, `${width} x ${height}`).toBeGreaterThan(200)
+    expect(panel.right).toBe(width)
+    const { clientWidth, scrollWidth } = simulation().galleryPanel!.scrollContainer
+    expect(scrollWidth).toBe(clientWidth)
+  }
+})
+
+test('on a phone the model begins beside its results, unless a view has been chosen for it', async () => {
+  opened.page.style.width = '375px'
+  viewer.resize()
+  await settled(viewer)
+  const { navigation } = viewer
+  const eye = () => navigation.getPosition().toArray()
+  const first = viewer.getState()
+  navigation.setPosition(navigation.getPosition().multiplyScalar(1.5))
+  const chosen = viewer.getState()
+
+  for (const [view, stays] of [
+    [chosen, true],
+    [first, false],
+  ] as const) {
+    viewer.restoreState(view, undefined, true)
+    const before = eye()
+    viewer.loadExtension(ID, {})
+    await expect.poll(isShown).toBe(true)
+    await settled(viewer)
+    if (stays) expect(eye()).toEqual(before)
+    else expect(eye()).not.toEqual(before)
+    viewer.unloadExtension(ID)
+  }
+})
+
+test('loaded after its model, it follows the next ones', async () => {
+  await showResults()
+  await clickButton('toolbar-simulation-setup')
+  const before = simulation().simSetupPanel
+  const light = viewer.prefs.get('lightPreset')
+  const next = async (url: string) => {
+    viewer.impl.unloadCurrentModel()
+    viewer.loadModel(url)
+    await heard(viewer, 'geometryLoaded')
+  }
+
+  await next(opened.url)
+  await expect.poll(isShown).toBe(true)
+  expect(simulation().simSetupPanel).not.toBe(before)
+  expect(before?.container).toBeUndefined()
+  expect(viewer.container.querySelectorAll('#toolbar-simulation-setup.inactive')).toHaveLength(1)
+
+  await next(block)
+  await expect.poll(() => simulation().simData()?.studyNode).toBe(-1)
+  expect([isShown(), simulation().simButton?.isVisible()]).toEqual([false, false])
+  expect([viewer.impl.showGhosting, viewer.impl.currentLightPreset()]).toEqual([true, light])
+})
+
+test('results stay with their model: one that joins it changes nothing, and they go when it goes', async () => {
+  const light = viewer.impl.currentLightPreset()
+  viewer.impl.unloadCurrentModel()
+  viewer.loadExtension(ID)
+  viewer.loadModel(opened.url)
+  await expect.poll(isShown).toBe(true)
+  viewer.loadModel(block)
+  await heard(viewer, 'geometryLoaded')
+  await userEvent.selectOptions(inPanel('resultGroup'), 'Displacement')
+  expect(visible()).toEqual([HELD, FORCE, 'Total'])
+
+  viewer.impl.unloadModel(viewer.impl.model!)
+  const { simButton, simSetupButton, simSetupPanel } = simulation()
+  expect([isShown(), simButton?.isVisible(), simSetupButton?.isVisible(), simSetupPanel]).toEqual([
+    false,
+    false,
+    false,
+    null,
+  ])
+  expect([viewer.impl.showGhosting, viewer.impl.currentLightPreset()]).toEqual([true, light])
+})
+
+test('a modal study offers its modes by their frequencies, and the open model browser leaves it out', async () => {
+  await open(await keepModel('modal', modalStudy()))
+  viewer.showModelStructurePanel(true)
+  viewer.loadExtension(ID)
+  await expect.poll(isShown).toBe(true)
+  expect(rows()).toEqual([ROOT, BAR])
+  expect(entries('resultGroup')).toEqual(['Total Modal Displacement'])
+  // (1.875, 4.694, 7.855)² / (2 π L²) · a · √(E / 12 ρ)
+  expect(entries('resultTypes')).toEqual(['1: 41.8 Hz', '2: 262 Hz', '3: 733 Hz'])
+  const [first, , third] = simulation().simData()!.modalResults.get('Total Modal Displacement')!
+  await userEvent.selectOptions(inPanel('resultTypes'), '3: 733 Hz')
+  const tree = viewer.model!.getData().instanceTree!
+  expect([first, third].map((plot) => tree.isNodeHidden(plot!))).toEqual([true, false])
 })
 
 const HOSTILE = ['__proto__', '<img src=x onerror=alert(1)>', '[title]Stress']
@@ -243,7 +298,8 @@ function studyOf(type: string, names: readonly string[]): ModelDescription {
 test.each(['SimCaseStaticStress', 'SimCaseModalFrequencies'])(
   '%s: names are texts, and a group without plots shows the model',
   async (type) => {
-    await openStudy('hostile', studyOf(type, HOSTILE))
+    await open(await keepModel('hostile', studyOf(type, HOSTILE)))
+    await showResults()
     const { container, title } = simulation().galleryPanel!
     expect(title.textContent).toBe(HOSTILE[0])
     expect(entries('resultGroup')).toEqual([...HOSTILE, 'Empty'])
@@ -261,50 +317,3 @@ test.each(['SimCaseStaticStress', 'SimCaseModalFrequencies'])(
     expect([isShown(), inPanel('figures').textContent]).toEqual([true, expect.stringMatching(/MinMax$/)])
   },
 )
-
-test('the panel ends above the toolbar, also in a low window and on a phone, and shows long figures whole', async () => {
-  await openStudy('static', staticStudy())
-  for (const end of inPanel('ends').children) end.textContent = '9'.repeat(80)
-  for (const cell of inPanel('figures').querySelectorAll('td + td')) cell.textContent = '9'.repeat(80)
-  for (const [width, height] of [
-    [1200, 800],
-    [800, 350],
-    [375, 700],
-  ] as const) {
-    await resize(width, height)
-    await settled(viewer)
-    const panel = simulation().galleryPanel!.container.getBoundingClientRect()
-    const toolbar = viewer.toolbar!.container.getBoundingClientRect()
-    expect(panel.bottom, `${width} x ${height}`).toBeLessThan(toolbar.top)
-    expect(panel.height, `${width} x ${height}`).toBeGreaterThan(200)
-    expect(panel.right).toBe(width)
-    const { clientWidth, scrollWidth } = simulation().galleryPanel!.scrollContainer
-    expect(scrollWidth).toBe(clientWidth)
-  }
-})
-
-test('on a phone the model begins beside its results, unless a view has been chosen for it', async () => {
-  await open('static', staticStudy())
-  opened.page.style.width = '375px'
-  viewer.resize()
-  await settled(viewer)
-  const { navigation } = viewer
-  const eye = () => navigation.getPosition().toArray()
-  const first = viewer.getState()
-  navigation.setPosition(navigation.getPosition().multiplyScalar(1.5))
-  const chosen = viewer.getState()
-
-  for (const [view, stays] of [
-    [chosen, true],
-    [first, false],
-  ] as const) {
-    viewer.restoreState(view, undefined, true)
-    const before = eye()
-    viewer.loadExtension(ID, {})
-    await expect.poll(isShown).toBe(true)
-    await settled(viewer)
-    if (stays) expect(eye()).toEqual(before)
-    else expect(eye()).not.toEqual(before)
-    viewer.unloadExtension(ID)
-  }
-})

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { contentsOf, ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, settled } from '../../../test/fixtures/pageViewer'
 import { withoutFullscreen } from '../../../test/fixtures/withoutFullscreen'
 import { HudMessage } from '../../ui/widgets/HudMessage'
 import { enterStereo, type StereoView } from './enterStereo'
@@ -9,7 +9,7 @@ import { enterStereo, type StereoView } from './enterStereo'
 let opened: OpenedModel
 
 beforeAll(async () => {
-  opened = await openGuiViewer('stereo', ONE_BLOCK, 0.4)
+  opened = await openGuiViewer('stereo', ONE_BLOCK, COARSE)
 })
 
 /** The window may still be on its way back from full screen. */

@@ -52,8 +52,11 @@ const frame = () => new Promise((done) => requestAnimationFrame(done))
 
 async function settled(): Promise<void> {
   const { navigation, gyrel } = viewer
-  do for (let i = 0; i < 3; i++) await frame()
-  while (navigation.getTransitionActive() || navigation.getRequestHomeView() || gyrel.currentlyAnimating)
+  do {
+    // The last step of a transition leads all the way.
+    if (gyrel.currentlyAnimating) gyrel.elapsedTime = gyrel.shotParams.duration
+    for (let i = 0; i < 3; i++) await frame()
+  } while (navigation.getTransitionActive() || navigation.getRequestHomeView() || gyrel.currentlyAnimating)
 }
 
 /** At once, without a transition. */

@@ -1,23 +1,60 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { page as browserPage } from 'vitest/browser'
+import { keepDrawing } from '../../../test/fixtures/keepDrawing'
 import { heard, settled } from '../../../test/fixtures/pageViewer'
 import { takeFullscreenAway } from '../../../test/fixtures/takeFullscreenAway'
 import { mouse } from '../../../test/hands'
+import type { DrawingDescription } from '../../../tools/modelFiles/drawing'
 import { Matrix4, Vector3 } from '../../foundation/three'
 import '../../full'
 import { GuiViewer3D, sceneKindOf } from './GuiViewer3D'
 import { addToolButton } from './toolButton'
 
+/** A sheet with one room on it. */
+const PLAN = 'plan.q2d'
+const SHEET: DrawingDescription = {
+  ops: [
+    { objectId: 1 },
+    {
+      polytriangle: {
+        places: [5000, 5000, 75000, 5000, 75000, 55000, 5000, 55000],
+        indices: [0, 1, 2, 0, 2, 3],
+      },
+    },
+  ],
+  paperColor: 0xffffffff,
+  metadata: {
+    page_dimensions: {
+      page_width: 841,
+      page_height: 594,
+      page_units: 'mm',
+      plot_width: 84100,
+      plot_height: 59400,
+      logical_width: 841,
+      logical_height: 594,
+      logical_offset_x: -25,
+      logical_offset_y: -10,
+      model_units: 'm',
+    },
+  },
+  objects: [{ name: 'Room' }],
+}
+
+const PLACE = 'width:900px;height:600px;margin-top:40px'
+
 let page: HTMLElement
 let viewer: GuiViewer3D
+let planUrl: string
 
-function openViewer(width = 900): void {
+beforeAll(async () => {
   // A quarter of the pixels are enough here.
   vi.stubGlobal('devicePixelRatio', 0.5)
   localStorage.clear()
+  planUrl = await keepDrawing(SHEET)
+  await browserPage.viewport(1000, 700)
   document.body.style.cssText = 'margin:0'
   page = document.createElement('div')
-  page.style.cssText = `width:${width}px;height:600px;margin-top:40px`
+  page.style.cssText = PLACE
   document.body.append(page)
   viewer = new GuiViewer3D(page, {
     // They have tests of their own, and buttons.
@@ -27,13 +64,17 @@ function openViewer(width = 900): void {
   // What counts here lies over the picture.
   viewer.setQualityLevel(false, false)
   viewer.setGroundShadow(false)
-}
-
-beforeEach(async () => {
-  await browserPage.viewport(1000, 700)
-  openViewer()
 })
-afterEach(async () => {
+
+/** Each test has a scene of its own. */
+afterEach(() => {
+  viewer.tearDown()
+  page.style.cssText = PLACE
+  viewer.resize()
+  viewer.setUp(viewer.config)
+})
+
+afterAll(async () => {
   viewer.finish()
   page.remove()
   await browserPage.viewport(375, 700)
@@ -42,7 +83,7 @@ afterEach(async () => {
 async function load(file: string, options: object | null = null): Promise<void> {
   const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
   await new Promise<void>((resolve, reject) => {
-    viewer.loadModel(`/data/models/${file}`, options, resolve, (code, text) =>
+    viewer.loadModel(file === PLAN ? planUrl : `/data/models/${file}`, options, resolve, (code, text) =>
       reject(new Error(`${code} ${text}`)),
     )
   })
@@ -92,7 +133,7 @@ test('one viewer shows a building, a drawing and the next building, each with it
   viewer.addEventListener('toolbarCreated', filled)
   for (const [file, wanted, tool] of [
     ['static.vkt', FOR_3D, 'orbit'],
-    ['officePlan/floor.q2d', FOR_2D, 'pan'],
+    [PLAN, FOR_2D, 'pan'],
     ['static.vkt', FOR_3D, 'orbit'],
   ] as const) {
     await load(file)
@@ -121,8 +162,8 @@ test('when the first of two models goes, the structure shows the other one', asy
 })
 
 test.each([
-  ['the building', ['house.vkt', 'officePlan/floor.q2d']],
-  ['the plan', ['officePlan/floor.q2d', 'house.vkt']],
+  ['the building', ['house.vkt', PLAN]],
+  ['the plan', [PLAN, 'house.vkt']],
 ])('a plan in a building leaves it all its tools, also when %s came first', async (_, files) => {
   // The plan floats above the house.
   const placementTransform = new Matrix4().makeScale(0.1, 0.1, 0.1).setPosition(-10, -30, 20)
@@ -244,30 +285,27 @@ function freeAround(below: HTMLElement): [number, number] {
   return [Math.min(...heights), below.offsetTop - Math.max(...heights)]
 }
 
-test.each(['house.vkt', 'officePlan/floor.q2d'])(
-  'all of %s is seen above the toolbar, in any viewer',
-  async (file) => {
-    await load(file)
-    for (const [width, height] of [
-      [900, 600],
-      [700, 375],
-      [375, 600],
-    ]) {
-      Object.assign(page.style, { width: `${width}px`, height: `${height}px` })
-      const turned = heard(viewer, 'viewerResize')
-      viewer.resize()
-      await turned
-      const toolbar = viewer.toolbar?.container as HTMLElement
-      // A building opens as its file says.
-      if (viewer.impl.is2d) expect(Math.min(...freeAround(toolbar))).toBeGreaterThan(-1)
-      viewer.fitToView()
-      await settled(viewer)
-      const [above, below] = freeAround(toolbar)
-      expect(above).toBeGreaterThan(-1)
-      expect(Math.abs(above - below)).toBeLessThan(3)
-    }
-  },
-)
+test.each(['house.vkt', PLAN])('all of %s is seen above the toolbar, in any viewer', async (file) => {
+  await load(file)
+  for (const [width, height] of [
+    [900, 600],
+    [700, 375],
+    [375, 600],
+  ]) {
+    Object.assign(page.style, { width: `${width}px`, height: `${height}px` })
+    const turned = heard(viewer, 'viewerResize')
+    viewer.resize()
+    await turned
+    const toolbar = viewer.toolbar?.container as HTMLElement
+    // A building opens as its file says.
+    if (viewer.impl.is2d) expect(Math.min(...freeAround(toolbar))).toBeGreaterThan(-1)
+    viewer.utilities.fitToView(true)
+    await settled(viewer)
+    const [above, below] = freeAround(toolbar)
+    expect(above).toBeGreaterThan(-1)
+    expect(Math.abs(above - below)).toBeLessThan(3)
+  }
+})
 
 test('on a phone the model goes beside an open panel, and turns about its own middle', async () => {
   page.style.width = '375px'

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ONE_BLOCK, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
+import { COARSE } from '../../../test/fixtures/pageViewer'
 import { RandomHands } from '../../../test/fixtures/RandomHands'
 import { WALK_TO } from '../../core/viewerSettings'
 import { Vector3 } from '../../foundation/three'
@@ -26,7 +27,7 @@ let opened: OpenedModel
 
 beforeAll(async () => {
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
-  opened = await openGuiViewer('anyInput', ONE_BLOCK)
+  opened = await openGuiViewer('anyInput', ONE_BLOCK, COARSE)
   opened.viewer.loadExtension(WALK_TO)
   // Here frames come when the test says so, and nothing is drawn.
   opened.viewer.impl.loop.stop()

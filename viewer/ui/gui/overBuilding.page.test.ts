@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page as browserPage, cdp, userEvent } from 'vitest/browser'
 import { type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { heard } from '../../../test/fixtures/pageViewer'
+import { COARSE, heard } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
@@ -41,11 +41,15 @@ class WholePage extends ApplicationScreenModeDelegate {
 
 beforeAll(async () => {
   const parts = [{ mesh: 0, material: 0 }]
-  opened = await openGuiViewer('overBuilding', {
-    meshes: [box([4, 4, 4])],
-    materials: [{ color: [0.8, 0.8, 0.8] }],
-    objects: [{ name: 'Building' }, ...['One', 'Two'].map((name) => ({ name, parent: 1, parts }))],
-  })
+  opened = await openGuiViewer(
+    'overBuilding',
+    {
+      meshes: [box([4, 4, 4])],
+      materials: [{ color: [0.8, 0.8, 0.8] }],
+      objects: [{ name: 'Building' }, ...['One', 'Two'].map((name) => ({ name, parent: 1, parts }))],
+    },
+    COARSE,
+  )
   ;({ page, viewer } = opened)
   viewer.setScreenModeDelegate(WholePage)
   viewer.setQualityLevel(false, false)

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page } from 'vitest/browser'
-import { loadSample, openViewer, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, loadSample, openViewer, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
 import { shownRows } from '../../../test/fixtures/shownRows'
 import { mouse, touch } from '../../../test/hands'
 import type { Viewer3D } from '../../core/Viewer3D'
@@ -25,6 +25,7 @@ beforeAll(async () => {
   // What counts here lies over the picture.
   viewer.setQualityLevel(false, false)
   viewer.setGroundShadow(false)
+  setPixelRatio(viewer, COARSE)
   await loadSample(viewer, 'office')
 })
 
@@ -34,6 +35,7 @@ afterAll(async () => {
 })
 
 beforeEach(() => {
+  setPixelRatio(viewer, COARSE)
   viewer.showAll()
   viewer.clearSelection()
   structure = new ViewerModelStructurePanel(viewer, 'Browser')
@@ -51,6 +53,13 @@ async function resizeTo(width: number): Promise<void> {
   await page.viewport(width, 700)
   viewer.clientContainer.style.width = `${width}px`
   viewer.resize()
+}
+
+/** With a sharp model, which takes its time. */
+async function photograph(name: string): Promise<void> {
+  setPixelRatio(viewer, 1)
+  await settled(viewer)
+  await page.screenshot({ path: `${PICTURES}/${name}.png` })
 }
 
 const nameOf = (dbId: number) => structure.getNodeLabel(dbId)
@@ -94,8 +103,7 @@ test('walls are found by name, looked at and hidden', async () => {
   viewer.showAll()
   await click(row.querySelector('label'), 'right')
   expect(viewer.getSelection()).toEqual([wall])
-  await settled(viewer)
-  await page.screenshot({ path: `${PICTURES}/objects.png` })
+  await photograph('objects')
   await click(menuItem('Hide Selected'))
   expect(viewer.getHiddenNodes()).toEqual([wall])
   await expect.poll(() => row.classList.contains('dim')).toBe(true)
@@ -122,7 +130,7 @@ test('a search leaves the groups open that were open before it', async () => {
 
 test('on a phone a part is seen beside its properties, wherever it is tapped', async () => {
   await resizeTo(375)
-  viewer.fitToView()
+  viewer.utilities.fitToView(true)
   await settled(viewer)
   for (const [x, y] of [
     [190, 400],
@@ -137,8 +145,7 @@ test('on a phone a part is seen beside its properties, wherever it is tapped', a
     await expect.poll(() => properties.title.textContent).toBe(nameOf(selected!))
     expect(document.elementFromPoint(x!, y!)).toBe(viewer.canvas)
   }
-  await settled(viewer)
-  await page.screenshot({ path: `${PICTURES}/objectsOnPhone.png` })
+  await photograph('objectsOnPhone')
 
   properties.setVisible(false)
   structure.setVisible(true)

@@ -1,7 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { keepModel, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
 import { keepDrawing } from '../../../test/fixtures/keepDrawing'
-import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, heard, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import type { DrawingDescription } from '../../../tools/modelFiles/drawing'
 import type { TriangleMesh } from '../../../tools/modelFiles/meshes'
@@ -51,7 +51,7 @@ function drawing(y: number): DrawingDescription {
 }
 
 beforeAll(async () => {
-  opened = await openGuiViewer('first', building(ROWS[0]))
+  opened = await openGuiViewer('first', building(ROWS[0]), COARSE)
   const { page, viewer } = opened
   // Large enough to tell the things apart.
   Object.assign(page.style, { width: '500px', height: '350px' })
@@ -65,6 +65,7 @@ beforeAll(async () => {
     viewer.loadModel(url)
     await complete
   }
+  setPixelRatio(viewer, 1)
 })
 
 beforeEach(async () => {
@@ -112,8 +113,12 @@ test('of four things with the same number, only the one that is meant is marked'
     return things.filter((_, i) => isOther(now[pixels[i]], plain[pixels[i]]))
   }
   const { uniforms } = impl.renderer().getBlendPass()
+  vi.useFakeTimers({ toFake: ['performance'] })
+  onTestFinished(() => void vi.useRealTimers())
   for (const [i, { x, y }] of places().entries()) {
     impl.rolloverObject(x, y)
+    // It has grown as bright as it gets.
+    vi.advanceTimersByTime(250)
     await expect.poll(() => uniforms.highlightIntensity.value).toBe(1)
     expect(await marked()).toEqual([things[i]])
   }

@@ -68,6 +68,7 @@ test('a row is found by a text, and scrolled to, before it was ever shown', () =
 })
 
 test('each gesture of a finger is heard once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5)
   const delegate = new Numbers()
   const tree = new Tree(delegate, 0, document.body)
