@@ -91,6 +91,8 @@ export default defineConfig({
           // Their modules hold nothing but open browsers, which the next file goes on with.
           isolate: false,
           environment: 'node',
+          // To look for it anew would start it once for every phone.
+          env: chromium ? { CHROMIUM: chromium } : {},
           include: [JOURNEYS],
           globalSetup: chromium ? 'test/journeys/serveApp.ts' : [],
         },

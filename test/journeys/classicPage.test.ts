@@ -133,7 +133,7 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
 })
 
 test('a classic page shows a building of an open server and drives it by script', async () => {
-  const page = await browser.newPage()
+  const page = await browser.newPage({ deviceScaleFactor: 0.25 })
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.message))
   await page.goto(address().replace('127.0.0.1', PUBLIC))
@@ -190,7 +190,7 @@ test('a classic page shows a building of an open server and drives it by script'
 })
 
 test('a manifest that names files on another server gives it neither token nor cookies', async () => {
-  const page = await browser.newPage()
+  const page = await browser.newPage({ deviceScaleFactor: 0.25 })
   const errors: string[] = []
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
   await page.goto(`${address()}/plain`)

@@ -5,7 +5,6 @@ import { chromium } from 'playwright'
 import { createServer } from 'vite'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { CHROMIUM_ARGS, findChromium } from '../../tools/chromium.mjs'
-import type { Front } from '../fixtures/Front'
 import { buildChanged, endWorkers, openFront, phoneWithApp } from './keptApp'
 import { enterProject, openPhone, servers } from './phone'
 
@@ -63,20 +62,6 @@ test('an installation that broke off goes on at the next start', async () => {
   expect(front.asked).not.toContain(first)
 })
 
-test.each<[what: string, headers: Front['headers'], standIn?: Front['standIn']]>([
-  [
-    'refuses a file of the viewer',
-    {},
-    (path, response) => path.startsWith('/assets/viewer-') && response.writeHead(403).end(),
-  ],
-  ['has answers that vary with everything', { vary: '*' }],
-])('a phone keeps the pages also when the server %s', async (_, headers, standIn) => {
-  const { phone, front } = await phoneWithApp(headers, standIn)
-  front.close()
-  await phone.goto('/slip.html')
-  await phone.getByRole('button', { name: '进度' }).waitFor()
-})
-
 test('a site below a path is kept, too', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'build-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -95,8 +80,8 @@ test('a site below a path is kept, too', async () => {
   await phone.getByRole('button', { name: '进度' }).waitFor()
 })
 
-test('what the browser has thrown away comes back with the next start', async () => {
-  const { phone, front } = await phoneWithApp()
+test('answers that vary with everything are kept, and come back when the browser has thrown them away', async () => {
+  const { phone, front } = await phoneWithApp({ vary: '*' })
   const kept = async () => {
     const [name] = await caches.keys()
     return name ? (await (await caches.open(name)).keys()).length : 0
@@ -111,9 +96,14 @@ test('what the browser has thrown away comes back with the next start', async ()
   await phone.getByRole('button', { name: '进度任务上传' }).waitFor()
 })
 
-test('a server of sources takes the place of the kept app', async () => {
-  const { phone, front } = await phoneWithApp()
+test('the pages are kept without a refused file of the viewer, until a server of sources takes their place', async () => {
+  const { phone, front } = await phoneWithApp(
+    {},
+    (path, response) => path.startsWith('/assets/viewer-') && response.writeHead(403).end(),
+  )
   front.close()
+  await phone.goto('/slip.html')
+  await phone.getByRole('button', { name: '进度' }).waitFor()
   const sources = await createServer({
     configFile: 'vite.config.ts',
     logLevel: 'error',

@@ -32,9 +32,12 @@ test('the Me menu has three rows more for the administrator', async () => {
     '意见反馈',
     '退出',
   ])
-  const all = await rows(await phoneOf(14))
+  const phone = await phoneOf(14)
+  const all = await rows(phone)
   expect(all).toHaveLength(11)
   expect(all).toEqual(expect.arrayContaining(['修改项目名称', '角色分配', '申请消息']))
+  // What moves out of sight would keep the phone busy.
+  await expect.poll(() => phone.evaluate(() => document.getAnimations().length)).toBe(0)
 })
 
 test('contacts are asked for once, and a tap offers to call', async () => {

@@ -18,9 +18,13 @@ beforeAll(async () => {
 
 afterAll(() => browser.close())
 
-/** A browser of its own. Its cameras count as they go on and off. */
+/** A browser of its own, whose coarse pixels are quickly drawn. Its cameras count as they go on and off. */
 async function open(address: string, options?: BrowserContextOptions): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 640, height: 480 }, ...options })
+  const context = await browser.newContext({
+    viewport: { width: 640, height: 480 },
+    deviceScaleFactor: 0.25,
+    ...options,
+  })
   context.setDefaultTimeout(PATIENCE)
   onTestFinished(() => context.close())
   context.on('weberror', (error) => errors.push(error.error()))

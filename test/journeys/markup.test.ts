@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, enterProject, logIn, openPhone, openTab, servers } from './phone'
+import { answer, logIn, openPhone, openTab, servers, signIn } from './phone'
 
 /** Runs when a page takes it for markup. */
 const TEXT = '<img src=x onerror="window.ran=1">'
@@ -49,7 +49,7 @@ test('texts from the server show as texts, whatever they hold', async () => {
   const reply = { aboutus: `<p>关于</p>${TEXT}<form><input></form><table width=900><td>宽</table>${COVER}` }
   await servers.disturb({ name: 'getAboutUs', reply })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   for (const [page, texts] of PAGES) {
     await phone.goto(`/${page}`, { waitUntil: 'networkidle' })
     await expect
@@ -94,7 +94,7 @@ test('a name of hundreds of letters takes a few lines of each list, and shows wh
     models: [{ modelname: long }],
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   const rows = phone.locator('li, tr, article').filter({ hasText: long })
   for (const page of ['item', 'role', 'cost', 'supplier', 'contract', 'tab-webview-subpage-modellist']) {
     await phone.goto(`/view/${page}.html`)

@@ -4,7 +4,7 @@ import { openBrowser } from './phone'
 
 test('a model page with more buttons searches, selects by id and moves the camera', async () => {
   const browser = await openBrowser()
-  const page = await browser.newPage({ viewport: { width: 400, height: 400 } })
+  const page = await browser.newPage({ viewport: { width: 400, height: 400 }, deviceScaleFactor: 0.25 })
   onTestFinished(() => page.close())
   const alerts: string[] = []
   page.on('dialog', (dialog) => {

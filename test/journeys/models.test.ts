@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
-import { drawFingers, enterProject, flick, holdUp, openPhone, servers, swipe } from './phone'
+import { drawFingers, flick, holdUp, openPhone, servers, signIn, swipe } from './phone'
 
 const BUILDINGS = [
   { path: 'models/house.vkt', modelname: '样板<b>别墅</b>' },
@@ -18,15 +18,15 @@ const PLAN = { path: 'models/officePlan/floor.q2d', modelname: '办公楼标准�
 const ON: [number, number] = [187, 400]
 const BESIDE: [number, number] = [20, 90]
 
-/** A phone that shows the list of these models. */
-async function phoneWith(models: { path: string; modelname: string }[], sharpness?: number): Promise<Page> {
+/** A phone that shows the list of these models. Coarse pixels draw a building many times faster than a phone's own. */
+async function phoneWith(models: { path: string; modelname: string }[], sharpness = 0.25): Promise<Page> {
   const { members } = await servers.addProject({
     projectName: '模型测试',
     members: [{ nickname: '王工' }],
     models,
   })
   const phone = await openPhone(undefined, sharpness)
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   await phone.goto('/view/blueprint.html')
   await phone.getByRole('button', { name: '显示3D模型' }).tap()
   return phone
@@ -54,8 +54,8 @@ function look(phone: Page) {
   })
 }
 
-test('a model of the list is turned, enlarged and tapped, and back leads to the list', async () => {
-  const phone = await phoneWith(BUILDINGS, 1)
+test('a model of the list is turned, enlarged and tapped, fills the page, and back leads to the list', async () => {
+  const phone = await phoneWith(BUILDINGS)
   const rows = phone.locator('main li')
   await expect
     .poll(() => rows.allInnerTexts())
@@ -94,6 +94,15 @@ test('a model of the list is turned, enlarged and tapped, and back leads to the 
   )
   await expect.poll(async () => (await look(phone)).distance).toBeLessThan(first.distance * 0.8)
 
+  for (const [width, height] of [
+    [700, 375],
+    [375, 700],
+  ]) {
+    await phone.setViewportSize({ width, height })
+    const place = { x: 0, y: 50, width, height: height - 50 }
+    await expect.poll(() => canvas.boundingBox()).toEqual(place)
+  }
+
   await phone.evaluate(() => {
     // Heard after the page has heard it. The browser keeps the page, so the viewer has to go.
     addEventListener('pagehide', () =>
@@ -105,7 +114,7 @@ test('a model of the list is turned, enlarged and tapped, and back leads to the 
   expect(await phone.evaluate(() => localStorage.getItem('left'))).toBe('0')
 })
 
-test('dots tell that a building is on its way, whose picture fills the page also when the phone is turned', async () => {
+test('dots tell that a building is on its way', async () => {
   const phone = await phoneWith(BUILDINGS)
   const endLoad = await holdUp(phone, '**/house/5.pf')
   const goOn = await holdUp(phone, '**/house/{0,1,2,3,4}.pf')
@@ -117,15 +126,6 @@ test('dots tell that a building is on its way, whose picture fills the page also
   await expect.poll(() => dots.isVisible()).toBe(false)
   expect(await look(phone)).toMatchObject({ isLoaded: false })
   endLoad()
-
-  for (const [width, height] of [
-    [700, 375],
-    [375, 700],
-  ]) {
-    await phone.setViewportSize({ width, height })
-    const place = { x: 0, y: 50, width, height: height - 50 }
-    await expect.poll(() => phone.locator('canvas').boundingBox()).toEqual(place)
-  }
 })
 
 test('the tower answers touches while it loads', async () => {
@@ -190,7 +190,7 @@ function inkAt(phone: Page, place: [number, number]): Promise<number> {
 }
 
 test('a floor plan shows itself while it comes; it is tapped, moved and enlarged', async () => {
-  const phone = await phoneWith([...BUILDINGS, PLAN])
+  const phone = await phoneWith([...BUILDINGS, PLAN], 2)
   await expect.poll(() => phone.locator('main li').count()).toBe(4)
   const goOn = await sendInHalves(phone, PLAN.path)
   await openModel(phone, PLAN)

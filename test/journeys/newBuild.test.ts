@@ -29,11 +29,14 @@ afterAll(() => {
   for (const folder of [newerBuild, brokenBuild]) rmSync(folder, { recursive: true })
 })
 
+/** Milliseconds after which a start goes on with the page that it has. What came too late is there at the next one. */
+const LATE = 15_000
+
 /**
- * One whose browser can be closed. Answers what opens the app from its icon, and waits until so many pages have come one
- * after the other. To look into one would count as using it, and then it stays.
+ * One whose browser can be closed. Answers what opens the app from its icon, until a page of a build has come, whether at
+ * once or after another. To look into that one would count as using it, and then it stays.
  */
-async function phoneWithIcon(front: Front): Promise<(pages?: number) => Promise<Page>> {
+async function phoneWithIcon(front: Front): Promise<(build?: string) => Promise<Page>> {
   const folder = mkdtempSync(join(tmpdir(), 'phone-'))
   let browser: BrowserContext | undefined
   const openBrowser = async () => {
@@ -54,22 +57,25 @@ async function phoneWithIcon(front: Front): Promise<(pages?: number) => Promise<
   const phone = await openBrowser()
   await enterProject(phone, members[0])
   await phone.evaluate(() => navigator.serviceWorker.ready)
-  return async (pages = 1) => {
-    const phone = await openBrowser()
-    let loads = 0
-    phone.on('domcontentloaded', () => {
-      loads += 1
-    })
-    await phone.goto('/slip.html?x=4', { waitUntil: 'commit' })
-    await expect.poll(() => loads).toBeGreaterThanOrEqual(pages)
-    return phone
+  return async (build) => {
+    for (;;) {
+      const phone = await openBrowser()
+      const hasCome =
+        !build ||
+        phone.waitForRequest(`**/${startScript(build)}`, { timeout: LATE }).then(Boolean, () => false)
+      await phone.goto('/slip.html?x=4', { waitUntil: 'commit' })
+      if (await hasCome) return phone
+    }
   }
+}
+
+function startScript(build: string): string | undefined {
+  return /assets\/slip-[^"]+js/.exec(readFileSync(join(build, 'slip.html'), 'utf8'))?.[0]
 }
 
 /** Waits for the launch page of a build. */
 async function expectStart(phone: Page, build: string): Promise<void> {
-  const [script] = /assets\/slip-[^"]+js/.exec(readFileSync(join(build, 'slip.html'), 'utf8')) ?? []
-  await phone.locator(`script[src$="${script}"]`).waitFor({ state: 'attached' })
+  await phone.locator(`script[src$="${startScript(build)}"]`).waitFor({ state: 'attached' })
   await phone.getByText('您好，').waitFor()
 }
 
@@ -163,12 +169,12 @@ test('a start from the icon never ends with a build that is old, broken or only 
     const headers = { 'content-type': 'text/javascript', 'cache-control': 'max-age=31536000' }
     return response.writeHead(200, headers).end('{')
   }
-  await expectStart(await start(3), APP)
+  await expectStart(await start(newerBuild), APP)
   const [first, last] = ['/Model/index.html', '/view/supplierDets.html']
   front.standIn = (path) => path === last
   front.latency = 200
   front.asked.length = 0
-  await expectStart(await start(2), newerBuild)
+  await expectStart(await start(newerBuild), newerBuild)
   front.latency = 0
 
   // This visit ends before the phone has all of the new build. The next one goes on there.
@@ -183,8 +189,8 @@ test('a start from the icon never ends with a build that is old, broken or only 
   expect(front.asked).not.toContain(first)
 
   front.build = brokenBuild
-  await expectStart(await start(3), newerBuild)
+  await expectStart(await start(brokenBuild), newerBuild)
   await expectStart(await start(), newerBuild)
   front.build = undefined
-  await expectStart(await start(2), APP)
+  await expectStart(await start(APP), APP)
 })

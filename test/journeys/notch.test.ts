@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { enterProject, openPhone, servers } from './phone'
+import { openPhone, servers, signIn } from './phone'
 
 /** Heights in px of what a phone with a notch lays over its pages. */
 const STATUS_BAR = 59
@@ -29,7 +29,7 @@ test('no text lies under the status bar or the home bar', async () => {
   // More people than fit on the screen.
   const members = Array.from({ length: 14 }, (_, i) => ({ name: `工人${i + 1}` }))
   const project = await servers.addProject({ projectName: '刘海屏测试', members })
-  await enterProject(phone, project.members[0])
+  await signIn(phone, project.members[0])
 
   for (const page of PAGES) {
     await phone.goto(`/${page}`)

@@ -19,7 +19,7 @@ async function phoneOfMember(): Promise<Page> {
     members: [{ name: '孙丽' }],
     models: [{ path: 'models/house.vkt', modelname: '样板别墅' }],
   })
-  const phone = await openPhone()
+  const phone = await openPhone(undefined, 1)
   await helpPlaywright(phone)
   await enterProject(phone, members[0])
   return phone

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { type Browser, chromium, type Locator, type Page } from 'playwright'
 import { expect, inject, onTestFinished, vi } from 'vitest'
 import { controlOf, type Heard } from '../../outside/control'
@@ -11,13 +12,13 @@ type Account = SketchedProject['members'][number]
 /** Looks into the servers, disturbs them, and makes projects with their people. */
 export const servers = controlOf(inject('site'))
 
-/** By the program's path. They go with the worker: to start one for each file takes longer than many walks. */
+/** By the program that the environment names. They go with the worker: one for each file takes longer than many walks. */
 const browsers = new Map<string | undefined, Browser>()
 
 /**
  * A phone of its own, until the test ends: nothing stored, no device id yet. An error in a page fails the test, and
  * so does a request that the API server would not know. It keeps the app when that is at an `address` of the test's own.
- * Where sharpness proves nothing, a building is drawn far quicker with a `deviceScaleFactor` of 1.
+ * Where sharpness proves nothing, a building is drawn far quicker with a `deviceScaleFactor` of 1, or even of 0.25.
  */
 export async function openPhone(address?: string, deviceScaleFactor = 2): Promise<Page> {
   const browser = await openBrowser()
@@ -43,7 +44,8 @@ export async function openPhone(address?: string, deviceScaleFactor = 2): Promis
   const requests: URL[] = []
   context.on('request', (request) => requests.push(new URL(request.url())))
   onTestFinished(async () => {
-    await context.close()
+    // Chromium can lose this while a page gives way to the next one. Then it stays open until the worker ends.
+    await Promise.race([context.close(), setTimeout(5000, undefined, { ref: false })])
     expect(errors).toEqual([])
     checkRequests(requests)
   })
@@ -53,16 +55,16 @@ export async function openPhone(address?: string, deviceScaleFactor = 2): Promis
 
 /** The browser of this worker. Whoever opens a page in it closes that page again. */
 export async function openBrowser(): Promise<Browser> {
-  const executablePath = findChromium()
-  const open = browsers.get(executablePath)
+  const { CHROMIUM } = process.env
+  const open = browsers.get(CHROMIUM)
   if (open?.isConnected()) return open
   const browser = await chromium.launch({
-    executablePath,
+    executablePath: findChromium(),
     args: CHROMIUM_ARGS,
     // As on a phone, where a page can come back as it was left.
     ignoreDefaultArgs: ['--disable-back-forward-cache'],
   })
-  browsers.set(executablePath, browser)
+  browsers.set(CHROMIUM, browser)
   return browser
 }
 

@@ -87,8 +87,8 @@ const pages = (): Record<string, string> => ({
   '/module': MODULE_PAGE,
   '/page.js': script,
   '/two': TWO_VIEWERS,
-  '/elsewhere': classicPage.replaceAll('"viewer/', `"${elsewhere()}/viewer/`),
-  '/token': classicPage
+  '/elsewhere': classicPage
+    .replaceAll('"viewer/', `"${elsewhere()}/viewer/`)
     .replace("env: 'Local'", "env: 'Production', accessToken: 'secret'")
     .replace('house.vkt', `${elsewhere()}${PRIVATE}house.vkt`),
 })
@@ -119,14 +119,8 @@ test('the page with a script tag shows a building with its interface', async () 
   expect(errors).toEqual([])
 })
 
-test('a strict page shows a building with a viewer from another server', async () => {
+test('a strict page shows a building from another server, where the model alone gets its token', async () => {
   const { page, errors } = await open('elsewhere')
-  await showsHouse(page)
-  expect(errors).toEqual([])
-})
-
-test('all of a model that wants a token comes with it, and nobody else gets the token', async () => {
-  const { page, errors } = await open('token')
   await showsHouse(page)
   expect(errors).toEqual([])
   const asked = [...withToken]
@@ -178,6 +172,7 @@ test('the page of a bundler compiles in strict mode, and has a button for its ow
   const program = ts.createProgram(['data/readme/page.ts'], {
     strict: true,
     noEmit: true,
+    skipDefaultLibCheck: true,
     noImplicitOverride: true,
     target: ts.ScriptTarget.ES2022,
     module: ts.ModuleKind.ESNext,

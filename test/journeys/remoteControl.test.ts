@@ -45,7 +45,7 @@ function isMoving(page: Page): Promise<boolean> {
 }
 
 test('a phone that has scanned the code steers the viewer until it is put away', async () => {
-  const desk = await openPhone(undefined, 1)
+  const desk = await openPhone(undefined, 0.5)
   await desk.setViewportSize({ width: 600, height: 510 })
   await desk.goto('/demo/?sample=house')
   await whenLoaded(desk)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, choose, enterProject, heard, openPhone, pressBack, servers } from './phone'
+import { answer, choose, heard, openPhone, pressBack, servers, signIn } from './phone'
 
 test('a supplier is added and changed, its deliveries are judged', async () => {
   const { projectNo: projectno, members } = await servers.addProject({
@@ -8,7 +8,7 @@ test('a supplier is added and changed, its deliveries are judged', async () => {
     suppliers: [{ name: '东源公司', commitments: Array.from({ length: 11 }, () => ({ title: '砂石' })) }],
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   await phone.goto('/view/supplier.html?type=%E4%BE%9B%E5%BA%94%E5%95%86')
   const submit = phone.getByRole('button', { name: /^提\s+交$/ }).locator('visible=true')
   /** Closes the form; what was typed stays. */
@@ -78,7 +78,7 @@ test('the arrow of a supplier in a tab of its own leads to the start page, also 
     suppliers: [{ name: '东源公司', commitments: [{ title: '砂石' }] }],
   })
   const phone = await openPhone()
-  await enterProject(phone, members[0])
+  await signIn(phone, members[0])
   await phone.goto('/view/supplier.html?type=%E4%BE%9B%E5%BA%94%E5%95%86')
   const supplier = phone.getByRole('link', { name: '东源公司' })
   await supplier.evaluate((link: HTMLAnchorElement) => {

@@ -33,13 +33,15 @@ const ME = '/slip.html?x=4'
 const STEP = '/view/login.html'
 
 /** Where the header's arrow and the phone's back key lead; "one page back" is the login page here. */
-test.each([
+const WAYS = [
   [HOME, HOME, 'cyPage contract capital cost blueprint supplier'],
   [ME, ME, 'item role apply personal feedback'],
   [ME, STEP, 'aboutUs'],
   [STEP, STEP, 'cyPageDet addMatter capitalDet addCapital costDet addCost'],
   [STEP, STEP, 'supplierDet supplierDets register amendPas'],
-])('the arrow leads to %s, the back key to %s on %s', async (arrow, key, pages) => {
+]
+
+test('the arrow and the back key of every page lead where they should', async () => {
   const { projectNo } = await servers.addProject({ projectName: '返回测试', members: [{ name: '王丽' }] })
   const phone = await openPhone()
   await phone.goto(STEP)
@@ -56,9 +58,11 @@ test.each([
     await phone.waitForURL((url) => !url.pathname.startsWith(`/view/${page}`), { waitUntil: 'commit' })
     return phone.url().slice(new URL(phone.url()).origin.length)
   }
-  for (const page of pages.split(' ')) {
-    expect(await leave(page, () => phone.getByLabel('返回').tap()), `arrow of ${page}`).toBe(arrow)
-    expect(await leave(page, () => phone.keyboard.press('Escape')), `back key of ${page}`).toBe(key)
+  for (const [arrow, key, pages] of WAYS) {
+    for (const page of pages.split(' ')) {
+      expect(await leave(page, () => phone.getByLabel('返回').tap()), `arrow of ${page}`).toBe(arrow)
+      expect(await leave(page, () => phone.keyboard.press('Escape')), `back key of ${page}`).toBe(key)
+    }
   }
 })
 

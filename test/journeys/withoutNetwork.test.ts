@@ -11,7 +11,7 @@ async function sendTask(phone: Page): Promise<void> {
   await phone.getByRole('button', { name: '进度任务上传' }).tap()
 }
 
-test('the app opens when the server answers with errors, says nothing, or has gone', async () => {
+test('the app opens when the server fails, says nothing, has gone, or has any other page in its place', async () => {
   const { phone, front } = await phoneWithApp()
   const disturbances: Record<string, () => void> = {
     errors: () => {
@@ -29,10 +29,9 @@ test('the app opens when the server answers with errors, says nothing, or has go
     await phone.getByRole('button', { name: '进度' }).tap()
     await expect.poll(() => list.isVisible(), { message: what }).toBe(true)
   }
-})
 
-test('the app opens whatever page the server has in its place', async () => {
-  const { phone, front } = await phoneWithApp()
+  Object.assign(front, { status: undefined, latency: 0 })
+  await front.open()
   const page = readFileSync(join(APP, 'slip.html'), 'utf8')
   const answers: Record<string, (response: ServerResponse) => unknown> = {
     'an upload that broke off at once': (response) => response.end(),
@@ -71,6 +70,7 @@ test('the app opens whatever page the server has in its place', async () => {
 test('what is typed without a network is saved when it is back', async () => {
   const { phone, front, projectno } = await phoneWithApp()
   front.close()
+  await phone.clock.install()
   await phone.goto(LIST)
   await phone.getByText('网络连接失败').waitFor()
   await sendTask(phone)
@@ -80,6 +80,11 @@ test('what is typed without a network is saved when it is back', async () => {
   await sendTask(phone)
   await phone.getByText('没有收到回复').waitFor()
   await front.open()
+  // The list lacks it at first, and is proof only later.
+  const list = phone.waitForResponse(/action=getTaskList/)
+  await phone.clock.fastForward(12_000)
+  await list
+  await phone.clock.fastForward(120_000)
   await phone.getByText('没有查到“六层柱”').waitFor()
   await sendTask(phone)
   await answer(phone, '成功')

@@ -65,7 +65,8 @@ test.each([
   ['tower', tower],
 ])('the built worker reads the %s as it was made', async (name, describeModel) => {
   const page = await openPhone()
-  await page.goto('/slip.html')
+  // Any address of the site will do, and a picture is quick.
+  await page.goto('/icon.png')
   const { vkt, meshes, endings } = await page.evaluate(readModel, name)
   expect(new Set(endings)).toEqual(new Set([1]))
 
