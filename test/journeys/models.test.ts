@@ -1,10 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setTimeout } from 'node:timers/promises'
 import type { Page } from 'playwright'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import type { Viewer3D } from '../../viewer/core/Viewer3D'
-import { drawFingers, flick, holdUp, openPhone, servers, signIn, swipe } from './phone'
+import { drawFingers, flick, openPhone, servers, signIn, swipe } from './phone'
 
 const BUILDINGS = [
   { path: 'models/house.vkt', modelname: '样板<b>别墅</b>' },
@@ -116,8 +117,8 @@ test('a model of the list is turned, enlarged and tapped, fills the page, and ba
 
 test('dots tell that a building is on its way', async () => {
   const phone = await phoneWith(BUILDINGS)
-  const endLoad = await holdUp(phone, '**/house/5.pf')
-  const goOn = await holdUp(phone, '**/house/{0,1,2,3,4}.pf')
+  const endLoad = await slowDown(phone, '**/house/5.pf')
+  const goOn = await slowDown(phone, '**/house/{0,1,2,3,4}.pf')
   await openModel(phone, BUILDINGS[0])
   await expect.poll(() => look(phone)).toMatchObject({ isLoaded: false })
   const dots = phone.locator('.spinner')
@@ -131,11 +132,10 @@ test('dots tell that a building is on its way', async () => {
 test('the tower answers touches while it loads', async () => {
   const phone = await phoneWith(BUILDINGS, 1)
   // The last parts wait until the fingers are done.
-  const goOn = await holdUp(phone, '**/tower/{7,8,9}.pf')
+  const goOn = await slowDown(phone, '**/tower/{7,8,9}.pf')
   await openModel(phone, BUILDINGS[2])
   await expect.poll(() => look(phone)).toMatchObject({ isLoaded: false })
   const first = await look(phone)
-  // A server may be silent for half a minute, and a tower takes a while without a GPU.
   await flick(phone, ON, [287, 400])
   await expect.poll(async () => Math.abs((await look(phone)).bearing - first.bearing)).toBeGreaterThan(0.3)
   await phone.touchscreen.tap(...ON)
@@ -144,22 +144,36 @@ test('the tower answers touches while it loads', async () => {
   await expect.poll(() => look(phone)).toMatchObject({ isLoaded: true })
 })
 
-/** Sends the first half of a file at once, and the rest when it is let go on. */
-async function sendInHalves(phone: Page, path: string): Promise<() => void> {
-  const bytes = await readFile(`data/${path}`)
-  const middle = bytes.length / 2
-  let goOn = () => {}
-  const server = createServer((_, response) => {
-    response.write(bytes.subarray(0, middle))
-    goOn = () => response.end(bytes.subarray(middle))
+/**
+ * Lets only the first half of these files through at once. Then come single bytes, for the app gives up a server that is
+ * silent, until they are let go on.
+ */
+async function slowDown(phone: Page, addresses: string): Promise<() => void> {
+  let isHeld = true
+  const goOn = () => {
+    isHeld = false
+  }
+  const server = createServer(async ({ url }, response) => {
+    const bytes = await readFile(`data${url}`)
+    let sent = Math.floor(bytes.length / 2)
+    response.write(bytes.subarray(0, sent))
+    while (isHeld) {
+      response.write(bytes.subarray(sent, ++sent))
+      await setTimeout(500)
+    }
+    response.end(bytes.subarray(sent))
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {
+    goOn()
     server.close()
   })
   const { port } = server.address() as AddressInfo
-  await phone.context().route(`**/${path}`, (route) => route.continue({ url: `http://127.0.0.1:${port}/` }))
-  return () => goOn()
+  await phone.context().route(addresses, (route) => {
+    const { pathname } = new URL(route.request().url())
+    return route.continue({ url: `http://127.0.0.1:${port}${pathname}` })
+  })
+  return goOn
 }
 
 /** Where a place of the sheet lies on the page; in millimetres from its lower left corner. */
@@ -192,7 +206,7 @@ function inkAt(phone: Page, place: [number, number]): Promise<number> {
 test('a floor plan shows itself while it comes; it is tapped, moved and enlarged', async () => {
   const phone = await phoneWith([...BUILDINGS, PLAN], 2)
   await expect.poll(() => phone.locator('main li').count()).toBe(4)
-  const goOn = await sendInHalves(phone, PLAN.path)
+  const goOn = await slowDown(phone, `**/${PLAN.path}`)
   await openModel(phone, PLAN)
   await expect.poll(() => look(phone)).toMatchObject({ isLoaded: false })
   const title = await placeOf(phone, 314, 232)
