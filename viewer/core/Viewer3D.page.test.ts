@@ -21,11 +21,6 @@ afterEach(() => {
   if (viewer.impl) viewer.finish()
 })
 
-/** A building without details, with the tree of its objects. */
-async function loadBlock(): Promise<void> {
-  await Promise.all([heard(viewer, 'propertyDbLoaded'), loadBlockHouse(viewer)])
-}
-
 /** Events of these types, in order. */
 function record(...types: string[]): string[] {
   const list: string[] = []
@@ -100,7 +95,7 @@ test('a house is loaded, picked, hidden, isolated, pulled apart, cut, and loaded
 
 test('the shadow on the ground is that of the buildings that are left', async () => {
   const { mock } = vi.spyOn(viewer.impl.ground.shadow, 'setTransform')
-  await loadBlock()
+  await loadBlockHouse(viewer)
   await expect.poll(() => mock.calls.length).toBeGreaterThan(0)
   const ofBlock = mock.lastCall
   await loadSample(viewer, 'house')
@@ -198,7 +193,7 @@ test('what a cut takes away leaves no trace where depths are drawn alone', async
   withoutWebGl2()
   viewer = openViewer()
   vi.restoreAllMocks()
-  await loadBlock()
+  await loadBlockHouse(viewer)
   const colorsAt = (...points: [x: number, y: number][]) => {
     const { impl } = viewer
     impl.renderer().presentBuffer()
@@ -317,7 +312,7 @@ test('what a page throws keeps no model from coming, and no viewer from ending',
       throw new Error(type)
     })
   }
-  await loadBlock()
+  await loadBlockHouse(viewer)
   viewer.select(idOf('House'))
   viewer.finish()
   expect(viewer.container?.isConnected ?? false).toBe(false)
@@ -327,7 +322,7 @@ test('what a page throws keeps no model from coming, and no viewer from ending',
 })
 
 test('without an object tree a saved view hides at once, and tells that it isolates nothing', async () => {
-  await loadBlock()
+  await loadBlockHouse(viewer)
   const { model, impl } = viewer
   model!.getObjectTree = (_, onError) => onError?.()
   const state = (objects: object) => ({
@@ -344,7 +339,7 @@ test('without an object tree a saved view hides at once, and tells that it isola
 })
 
 test('a light preset looks the same after any other', async () => {
-  await loadBlock()
+  await loadBlockHouse(viewer)
   const lampIn = (preset: number) => {
     viewer.setLightPreset(preset)
     return viewer.impl.engineLights.direct?.position.toArray()
@@ -376,7 +371,7 @@ test('a load that is left at once changes nothing any more', async () => {
   const loaded = record('vktLoaded')
   viewer.load('/data/models/tower.vkt')
   viewer.tearDown()
-  await loadBlock()
+  await loadBlockHouse(viewer)
   expect(loaded).toHaveLength(1)
   expect(viewer.impl.modelQueue().getModels()).toEqual([viewer.model])
 
@@ -402,7 +397,7 @@ test.each([
 })
 
 test('the picture comes back after the GPU has forgotten everything', async () => {
-  await loadBlock()
+  await loadBlockHouse(viewer)
   await settled(viewer)
   const { canvas, impl } = viewer
   const centre = () => [impl.renderer().idAtPixel(0, 0), impl.renderer().settings.sao]
@@ -428,7 +423,7 @@ test('what is loaded while the page hides the viewer looks as any other; until t
   const { clientContainer, impl } = viewer
   clientContainer.style.display = 'none'
   viewer.resize()
-  await loadBlock()
+  await loadBlockHouse(viewer)
   const sizes = [{ display: 'block', width: '0' }, { width: '' }]
   for (const style of sizes) {
     const address = await new Promise<string>((resolve) => viewer.getScreenShotBuffer(60, 40, resolve))

@@ -1,7 +1,14 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { loadBlockHouse } from '../../test/fixtures/blockHouse'
 import { keepDrawing } from '../../test/fixtures/keepDrawing'
-import { heard, loadSample, openViewer, setPixelRatio, settled } from '../../test/fixtures/pageViewer'
+import {
+  heard,
+  loadSample,
+  loadWhole,
+  openViewer,
+  setPixelRatio,
+  settled,
+} from '../../test/fixtures/pageViewer'
 import { withoutWebGl2 } from '../../test/fixtures/withoutWebGl2'
 import { letters } from '../../tools/drawings/letters'
 import { LAYERS } from '../../tools/drawings/officePlan/layers'
@@ -48,12 +55,6 @@ async function keepPaper(): Promise<string> {
   const image = await (await fetch('/data/models/officePlan/office.png')).arrayBuffer()
   const images = new Map([['office.png', new Uint8Array(image)]])
   return keepDrawing({ ...plan.drawing, ops: opsOf(sheet), images }, 'paper')
-}
-
-async function loadPaper(): Promise<void> {
-  const properties = heard(viewer, 'propertyDbLoaded')
-  await loadDrawing(paper)
-  await properties
 }
 
 const random = (below: number) => Math.floor(MathUtils.seededRandom() * below)
@@ -135,19 +136,19 @@ test('a building looks the same before and after a drawing, and with one in it, 
   setPixelRatio(viewer, 0.5)
   await loadSample(viewer, 'house')
   const alone = await settledPixels()
-  await loadPaper()
+  await loadWhole(viewer, paper)
   const together = await settledPixels()
   viewer.impl.unloadModel(viewer.impl.drawing!)
   expect(await changesSince(alone), 'after a plan beside it').toBe(0)
 
   viewer.tearDown()
-  await loadPaper()
+  await loadWhole(viewer, paper)
   viewer.tearDown()
   await loadSample(viewer, 'house')
   expect(await changesSince(alone), 'after a plan').toBe(0)
 
   viewer.tearDown()
-  await loadPaper()
+  await loadWhole(viewer, paper)
   await loadSample(viewer, 'house')
   expect(await changesSince(together), 'in a plan').toBe(0)
 })
@@ -177,7 +178,7 @@ test('a plan in a building is as large as that, and hidden by what stands before
 })
 
 test('a sheet lies flat when its building has gone, and its points lie on the paper', async () => {
-  await loadPaper()
+  await loadWhole(viewer, paper)
   const { width, height } = viewer.navigation.getScreenViewport()
   expect(viewer.clientToWorld(width / 2, height / 2)?.point.z).toBe(0)
   await loadBlockHouse(viewer)
@@ -191,7 +192,7 @@ test('a sheet lies flat when its building has gone, and its points lie on the pa
 })
 
 test('thin lines of a sheet stay whole when a building has joined it and it is seen aslant', async () => {
-  await loadPaper()
+  await loadWhole(viewer, paper)
   await loadBlockHouse(viewer)
   const sheet = viewer.impl.modelQueue().getModels()[0]
   const onSheet = (x: number, y: number, z = 0) => {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { keepModel, ONE_BLOCK } from '../../../test/fixtures/guiViewer'
 import { openClient, passed } from '../../../test/fixtures/memoryRelay'
-import { COARSE, heard, openViewer, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, loadWhole, openViewer, setPixelRatio, settled } from '../../../test/fixtures/pageViewer'
 import type { Viewer3D } from '../../core/Viewer3D'
 import { Vector3 } from '../../foundation/three'
 import type { CanvasPosition } from '../../tools/ToolInterface'
@@ -25,9 +25,7 @@ let bob: Place
 async function openPlace(url: string): Promise<Place> {
   const viewer = openViewer()
   setPixelRatio(viewer, COARSE)
-  const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
-  viewer.loadModel(url)
-  await complete
+  await loadWhole(viewer, url)
   const client = await openClient('elsewhere')
   client.join(ROOM)
   await vi.waitFor(() => expect(client.getChannelInfo(ROOM)?.users.length).toBeGreaterThan(0))

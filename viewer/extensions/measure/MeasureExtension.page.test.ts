@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { contentsOf, type OpenedModel, openGuiViewer } from '../../../test/fixtures/guiViewer'
-import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, loadWhole, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import { mouse, touch } from '../../../test/hands'
 import { setLanguage } from '../../foundation/i18n'
@@ -247,10 +247,8 @@ test('a second building leaves unit and precision alone, and is isolated like th
   const tool = viewer.toolController.getTool('measure') as unknown as MeasureTool
   tool.setUnits('cm')
   tool.setPrecision(2)
-  const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
   const placementTransform = new Matrix4().makeTranslation(4, 0, 0)
-  viewer.loadModel(opened.url, { placementTransform })
-  await complete
+  await loadWhole(viewer, opened.url, { placementTransform })
   // From here on places are those in the second.
   viewer.navigation.setView(inBlock(1, -14, 9), inBlock(-1, 1.5, 2))
   await settled(viewer)

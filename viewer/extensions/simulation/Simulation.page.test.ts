@@ -8,7 +8,7 @@ import {
   openGuiViewer,
   storedChoices,
 } from '../../../test/fixtures/guiViewer'
-import { COARSE, heard, settled } from '../../../test/fixtures/pageViewer'
+import { COARSE, heard, loadWhole, settled } from '../../../test/fixtures/pageViewer'
 import { box } from '../../../test/fixtures/tinyPackage'
 import type { ModelDescription, ModelObject } from '../../../tools/modelFiles/model'
 import { modalStudy } from '../../../tools/workpieces/studies/modalStudy'
@@ -51,9 +51,7 @@ async function resize(width: number, height: number): Promise<void> {
 async function open(url: string, config: ViewerConfig = {}): Promise<void> {
   viewer.tearDown()
   viewer.setUp(config)
-  const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
-  viewer.loadModel(url)
-  await complete
+  await loadWhole(viewer, url)
   await settled(viewer)
 }
 

@@ -1,10 +1,11 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { page as browserPage } from 'vitest/browser'
 import { keepDrawing } from '../../../test/fixtures/keepDrawing'
-import { heard, settled } from '../../../test/fixtures/pageViewer'
+import { heard, loadWhole, settled } from '../../../test/fixtures/pageViewer'
 import { takeFullscreenAway } from '../../../test/fixtures/takeFullscreenAway'
 import { mouse } from '../../../test/hands'
 import type { DrawingDescription } from '../../../tools/modelFiles/drawing'
+import type { ModelLoadOptions } from '../../core/ModelOpener'
 import { Matrix4, Vector3 } from '../../foundation/three'
 import '../../full'
 import { GuiViewer3D, sceneKindOf } from './GuiViewer3D'
@@ -80,14 +81,8 @@ afterAll(async () => {
   await browserPage.viewport(375, 700)
 })
 
-async function load(file: string, options: object | null = null): Promise<void> {
-  const complete = Promise.all([heard(viewer, 'geometryLoaded'), heard(viewer, 'propertyDbLoaded')])
-  await new Promise<void>((resolve, reject) => {
-    viewer.loadModel(file === PLAN ? planUrl : `/data/models/${file}`, options, resolve, (code, text) =>
-      reject(new Error(`${code} ${text}`)),
-    )
-  })
-  await complete
+function load(file: string, options?: ModelLoadOptions): Promise<void> {
+  return loadWhole(viewer, file === PLAN ? planUrl : `/data/models/${file}`, options)
 }
 
 /** Ids of the buttons from left to right. */
@@ -168,7 +163,7 @@ test.each([
   // The plan floats above the house.
   const placementTransform = new Matrix4().makeScale(0.1, 0.1, 0.1).setPosition(-10, -30, 20)
   for (const file of files) {
-    await load(file, file.endsWith('q2d') ? { placementTransform, modelSpace: true } : null)
+    await load(file, file.endsWith('q2d') ? { placementTransform, modelSpace: true } : undefined)
     if (file === files[0])
       addToolButton(viewer, { id: 'toolbar-lamp', icon: 'kelv-icon-plus', isFor3D: true })
   }
