@@ -7,11 +7,11 @@ import {
   adjustOrthoCamera,
   type CameraDescription,
   setViewFromCamera,
-  type ViewedScene,
+  type ViewHost,
 } from './setViewFromCamera'
 
 /** Whose models are opened. */
-interface OpenedScene extends ViewedScene {
+interface FileViewHost extends ViewHost {
   readonly controls: EngineControls
   getVisibleBounds(includeGhosted: boolean): Box3
   kindOf(model: RenderModel): Pick<ModelKind, 'firstView'>
@@ -22,7 +22,7 @@ export class FileView {
   /** Where it was taken from last. */
   private place: Placement = { position: new Vector3(), target: new Vector3() }
 
-  constructor(private readonly engine: OpenedScene) {}
+  constructor(private readonly engine: FileViewHost) {}
 
   show(model: RenderModel, skipTransition: boolean): void {
     const view = this.of(model)

@@ -19,7 +19,7 @@ export interface HitRecord {
 }
 
 /** What rays are cast into. */
-export interface PickedScene {
+export interface PickingHost {
   /** The camera with all that has been asked of it, drawn or not. */
   cameraNow(): UnifiedCamera
   /** The main one: the ground lies under it. */
@@ -81,7 +81,7 @@ const pickRay = new PickRay()
 export class Picking {
   rolloverDisabled = false
 
-  constructor(private readonly scene: PickedScene) {}
+  constructor(private readonly engine: PickingHost) {}
 
   castRay(
     point: ViewportPoint,
@@ -89,7 +89,7 @@ export class Picking {
     dbIds?: number[],
     pixels?: number,
   ): HitRecord | null {
-    const aim = viewportToRay(this.scene.cameraNow(), point, ray)
+    const aim = viewportToRay(this.engine.cameraNow(), point, ray)
     return this.rayIntersect(aim, ignoreTransparent, dbIds, pixels)
   }
 
@@ -100,10 +100,10 @@ export class Picking {
     dbIds?: number[],
     pixels = POINTER_REACH,
   ): HitRecord | null {
-    const camera = this.scene.cameraNow()
+    const camera = this.engine.cameraNow()
     pickRay.set(origin, direction)
     pickRay.lineReach = reachOf(camera, pixels)
-    const hit = this.scene
+    const hit = this.engine
       .modelQueue()
       .rayIntersect(origin, direction, ignoreTransparent, dbIds, pickRay.lineReach)
     const after = this.hitAfterScene(camera)
@@ -112,9 +112,9 @@ export class Picking {
   }
 
   intersectGround(point: ViewportPoint): Vector3 | null {
-    const { model } = this.scene
-    const axis = this.scene.groundAxis()
-    const { origin, direction } = viewportToRay(this.scene.cameraNow(), point, ray)
+    const { model } = this.engine
+    const axis = this.engine.groundAxis()
+    const { origin, direction } = viewportToRay(this.engine.cameraNow(), point, ray)
     if (Math.abs(direction[axis]) < PARALLEL) return null
     const elevation = model?.getBoundingBox()?.min[axis] ?? 0
     const distance = (elevation - origin[axis]) / direction[axis]
@@ -122,22 +122,22 @@ export class Picking {
   }
 
   rollover(point: ViewportPoint): void {
-    const { scene } = this
-    if (scene.model && scene.renderer().rolloverObjectViewport(point.x, point.y)) scene.redrawOverlays()
+    const { engine } = this
+    if (engine.model && engine.renderer().rolloverObjectViewport(point.x, point.y)) engine.redrawOverlays()
   }
 
   /** An object with all below it, whose ids follow each other. */
   rolloverNode(dbId: number): void {
-    const { scene } = this
-    const tree = scene.model?.getData().instanceTree
+    const { engine } = this
+    const tree = engine.model?.getData().instanceTree
     const below: number[] = []
     tree?.enumNodeChildren(dbId, (child) => below.push(child), true)
     const ids = tree ? [dbId, ...below.slice(1).sort((a, b) => a - b)] : [dbId]
-    if (scene.renderer().rolloverObjectViewport(null, null, ids)) scene.redrawOverlays()
+    if (engine.renderer().rolloverObjectViewport(null, null, ids)) engine.redrawOverlays()
   }
 
   private hitAfterScene({ near, far }: UnifiedCamera): RayHit | undefined {
-    const { sceneAfter } = this.scene
+    const { sceneAfter } = this.engine
     if (sceneAfter.children.length === 0) return undefined
     Object.assign(pickRay, { near, far })
     const hits: RayHit[] = []

@@ -14,10 +14,10 @@ import {
   viewportToRay,
   worldToViewport,
 } from './Picking'
-import { objectOnSheets, type SheetPoint, type SheetScene, sheetsAt } from './sheetsInSpace'
+import { objectOnSheets, type SheetHost, type SheetPoint, sheetsAt } from './sheetsInSpace'
 
 /** Where points of the screen lie in the world, and what the engine finds under them. */
-export abstract class PickingOperations implements SheetScene {
+export abstract class PickingOperations implements SheetHost {
   abstract readonly api: EngineOwner
   abstract readonly canvas: HTMLCanvasElement
   abstract readonly camera: UnifiedCamera

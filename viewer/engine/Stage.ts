@@ -10,7 +10,8 @@ import type { Changes } from './frame/Changes'
 
 /**
  * Where the engine's modules work: what is shown, what it is drawn with, and who hears of changes. A module that needs
- * more of the engine says so in its own file, and one that needs little takes a part of this.
+ * more of the engine says so in its own file, and one that needs little takes a part of this. Behind each stands the one
+ * `Viewer3DImpl`.
  */
 export interface Stage {
   /** All models. */

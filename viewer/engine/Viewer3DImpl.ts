@@ -43,6 +43,7 @@ import type { EngineParts } from './engineParts'
 import { FileView } from './FileView'
 import { Changes } from './frame/Changes'
 import { frameTimes } from './frame/FrameBudget'
+import type { FrameHost } from './frame/FrameHost'
 import { FrameLoop } from './frame/FrameLoop'
 import { GroundEffects } from './GroundEffects'
 import type { ModelKind } from './ModelKind'
@@ -65,7 +66,10 @@ const FPS_REPORT = 30_000
  * and in its two bases how the picture looks and what lies where. What tools may touch of it stands in `tools/host.ts`,
  * what extensions and panels may, in `ExtensionEngine.ts`.
  */
-export class Viewer3DImpl extends AppearanceOperations implements SceneHost, MaterialHost, ExtensionEngine {
+export class Viewer3DImpl
+  extends AppearanceOperations
+  implements FrameHost, SceneHost, MaterialHost, ExtensionEngine
+{
   /** What pictures are made from. Whoever changes something counts it up here. */
   readonly changes = new Changes()
   readonly camera: UnifiedCamera

@@ -15,7 +15,7 @@ const AO_RADIUS = 2
 const AO_INTENSITY = 0.12
 
 /** What a light changes. */
-interface LitEngine extends Pick<Stage, 'model' | 'renderer' | 'matman'> {
+interface LightHost extends Pick<Stage, 'model' | 'renderer' | 'matman'> {
   readonly engineLights: EngineLights
   setLightPreset(index: number, force: boolean): void
   setClearColors(r: number, g: number, b: number, r2: number, g2: number, b2: number): void
@@ -31,7 +31,7 @@ export function presetIndex(index: unknown): number {
 }
 
 /** Lights the model as the row says: by its surroundings, by lamps or by both, before its background. */
-export function applyLightPreset(engine: LitEngine, preset: LightPreset): void {
+export function applyLightPreset(engine: LightHost, preset: LightPreset): void {
   const files = environmentFiles(preset)
   if (files) applyEnvironment(engine, preset, files)
   else applyPlainLight(engine)
@@ -44,13 +44,13 @@ export function applyLightPreset(engine: LitEngine, preset: LightPreset): void {
 }
 
 /** Without its surroundings a model under most presets would be black: it gets the lamps of the first row. */
-export function applyWithoutEnvironment(engine: LitEngine): void {
+export function applyWithoutEnvironment(engine: LightHost): void {
   applyPlainLight(engine)
   applyLamps(engine, LightPresets[0])
 }
 
 /** Answers whether the file names a preset of ours. What else it says is applied in any case. */
-export function applyLightOfFile(engine: LitEngine, model: RenderModel): boolean {
+export function applyLightOfFile(engine: LightHost, model: RenderModel): boolean {
   const read = (item: string) => model.getMetadata(`renderEnvironment${item}`, 'value')
   const style = read('Style')
   if (!style) return false
@@ -75,7 +75,7 @@ export function applyLightOfFile(engine: LitEngine, model: RenderModel): boolean
 }
 
 function applyEnvironment(
-  engine: LitEngine,
+  engine: LightHost,
   preset: LightPreset,
   files: { radiance: string; irradiance: string },
 ): void {
@@ -88,7 +88,7 @@ function applyEnvironment(
   engine.setGhostingBrightness(preset.darkerFade)
 }
 
-function applyPlainLight(engine: LitEngine): void {
+function applyPlainLight(engine: LightHost): void {
   const materials = engine.matman()
   materials.setIrradianceMap(null, 0)
   materials.setCubeMap(null, 0)
@@ -98,7 +98,7 @@ function applyPlainLight(engine: LitEngine): void {
   engine.setGhostingBrightness(false)
 }
 
-function applyLamps(engine: LitEngine, preset: LightPreset): void {
+function applyLamps(engine: LightHost, preset: LightPreset): void {
   const { direct } = engine.engineLights
   if (!direct) return
   const intensity = preset.lightMultiplier ?? 1

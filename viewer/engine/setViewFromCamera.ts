@@ -17,7 +17,7 @@ export interface CameraDescription {
 }
 
 /** Whose camera is set. */
-export interface ViewedScene {
+export interface ViewHost {
   camera: UnifiedCamera
   model: RenderModel | null
   api: { navigation: Navigation }
@@ -44,12 +44,12 @@ export function adjustOrthoCamera(box: Box3 | null | undefined, description: Cam
 
 /** A view that is incomplete changes nothing. */
 export function setViewFromCamera(
-  scene: ViewedScene,
+  engine: ViewHost,
   description: CameraDescription,
   skipTransition = false,
 ): void {
-  const { camera, model } = scene
-  const { navigation } = scene.api
+  const { camera, model } = engine
+  const { navigation } = engine.api
   if (![description.position, description.target, description.up].every(isFiniteVector)) return
   if (!Number.isFinite(description.fov)) description.fov = camera.fov
   if (!Number.isFinite(description.orthoScale)) description.orthoScale = undefined
@@ -58,14 +58,14 @@ export function setViewFromCamera(
   const isUpKnown = isFiniteVector(fileUp) && fileUp.lengthSq() > 0
   const worldUp = isUpKnown ? fileUp : Navigation.snapToAxis(description.up.clone())
   description.up = worldUp
-  if (navigation && skipTransition) placeCamera(scene, description)
+  if (navigation && skipTransition) placeCamera(engine, description)
   else if (navigation) {
     switchProjection(camera, description.isPerspective)
     const { position, target, fov } = description
     const up = navigation.computeOrthogonalUp(position, target)
     navigation.setRequestTransitionWithUp(true, position, target, fov, up, worldUp)
   }
-  scene.cameraChanged()
+  engine.cameraChanged()
 }
 
 export function switchProjection(camera: UnifiedCamera, isPerspective: boolean): void {
@@ -73,9 +73,9 @@ export function switchProjection(camera: UnifiedCamera, isPerspective: boolean):
   else camera.toOrthographic()
 }
 
-function placeCamera(scene: ViewedScene, description: CameraDescription): void {
-  const { camera } = scene
-  scene.controls.endTransition()
+function placeCamera(engine: ViewHost, description: CameraDescription): void {
+  const { camera } = engine
+  engine.controls.endTransition()
   const { up, position, target, fov, isPerspective, orthoScale } = description
   camera.up.copy(up)
   // A lock is for the user's hands: whatever is locked, a model stands on its feet.
@@ -87,10 +87,10 @@ function placeCamera(scene: ViewedScene, description: CameraDescription): void {
   camera.isPerspective = isPerspective
   camera.orthoScale = orthoScale
   camera.dirty = true
-  const { navigation } = scene.api
+  const { navigation } = engine.api
   navigation?.setView(position, target)
   navigation?.setPivotPoint(target)
-  scene.syncCamera(true)
+  engine.syncCamera(true)
 }
 
 const STANDARD_UP = new Vector3(0, 1, 0)

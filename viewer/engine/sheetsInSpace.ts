@@ -4,7 +4,7 @@ import { drawingOf } from '../scene/DrawingData'
 import type { RenderModel } from '../scene/RenderModel'
 import { distanceBetween, type Flat, nearestOn, shapesNear } from '../scene/sheetShapes'
 import type { ViewportPoint } from '../shared/screenSpaces'
-import { type HitRecord, type PickedScene, reachOf, viewportToRay } from './Picking'
+import { type HitRecord, type PickingHost, reachOf, viewportToRay } from './Picking'
 
 /** CSS pixels beside a line that a mouse may miss it by. */
 const POINTER_REACH = 3
@@ -13,7 +13,7 @@ const ON_SURFACE = 0.001
 
 export type SheetPoint = HitRecord & { model: RenderModel }
 
-export type SheetScene = Pick<PickedScene, 'cameraNow' | 'modelQueue'> & {
+export type SheetHost = Pick<PickingHost, 'cameraNow' | 'modelQueue'> & {
   matman(): Pick<MaterialManager, 'isLayerNumberVisible'>
 }
 
@@ -22,10 +22,10 @@ const onSheet = new Ray()
 const toSheet = new Matrix4()
 
 /** Where a point of the screen lies on the drawings, the latest first, but for those behind the `hit` of a building. */
-export function sheetsAt(scene: SheetScene, point: ViewportPoint, hit?: HitRecord | null): SheetPoint[] {
-  const { origin } = viewportToRay(scene.cameraNow(), point, ray)
+export function sheetsAt(engine: SheetHost, point: ViewportPoint, hit?: HitRecord | null): SheetPoint[] {
+  const { origin } = viewportToRay(engine.cameraNow(), point, ray)
   const depth = hit ? origin.distanceTo(hit.intersectPoint) * (1 + ON_SURFACE) : Number.POSITIVE_INFINITY
-  return scene
+  return engine
     .modelQueue()
     .getModels()
     .flatMap((model) => {
@@ -49,30 +49,30 @@ function meet(model: RenderModel): Vector3 | null {
  * The object of a drawing that lies in a building. The picture can't tell it from one of the building with the same id.
  */
 export function objectOnSheets(
-  scene: SheetScene,
+  engine: SheetHost,
   point: ViewportPoint,
   hit: HitRecord | null,
   pixels = POINTER_REACH,
 ): HitRecord | null {
-  const { atOrigin, growth } = reachOf(scene.cameraNow(), pixels)
-  for (const sheet of sheetsAt(scene, point, hit)) {
+  const { atOrigin, growth } = reachOf(engine.cameraNow(), pixels)
+  for (const sheet of sheetsAt(engine, point, hit)) {
     const { model, intersectPoint } = sheet
     const data = drawingOf(model)
     const reach = (atOrigin + growth * ray.origin.distanceTo(intersectPoint)) / data.modelScale
     const { x, y } = intersectPoint.clone().applyMatrix4(toSheet.copy(data.placement).invert())
-    const dbId = nearestObject(scene, model, [x, y], reach)
+    const dbId = nearestObject(engine, model, [x, y], reach)
     if (dbId > 0) return { ...sheet, dbId, fragId: data.fragments.dbId2fragId.get(dbId) }
   }
   return null
 }
 
 /** Of those that are equally near, the one that was painted last. Without any 0. */
-function nearestObject(scene: SheetScene, model: RenderModel, at: Flat, reach: number): number {
+function nearestObject(engine: SheetHost, model: RenderModel, at: Flat, reach: number): number {
   const data = drawingOf(model)
   let nearest = 0
   let least = reach
   for (const shape of shapesNear(model, at, reach, (layer) =>
-    scene.matman().isLayerNumberVisible(data, layer),
+    engine.matman().isLayerNumberVisible(data, layer),
   )) {
     // The paper is always the nearest.
     const place = shape.dbId > 0 && nearestOn(shape, at)

@@ -29,7 +29,7 @@ export class GlimmetWebGLRenderer {
   readonly context: WebGL2RenderingContext
   readonly lighting = new LightingState()
   readonly looks = new LooksState()
-  readonly steps = new StepWatch()
+  readonly stepWatch = new StepWatch()
   /** Whether `render` clears first, and what. */
   autoClear = true
   autoClearColor = true

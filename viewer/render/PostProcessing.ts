@@ -29,7 +29,7 @@ const SMOOTH = 5
 /** Brings the targets of a scene to the screen. The colour target stays as it is, so that drawing can go on. */
 export class PostProcessing {
   private readonly occlusion = new AmbientOcclusion()
-  private readonly steps = stepPasses()
+  private readonly passes = stepPasses()
   /** Mixes a picture of the scene into the mean of others. */
   private readonly average = new JovShaderPass(BlendShader)
   /** How many pictures are in that mean, and of which scene. */
@@ -42,13 +42,13 @@ export class PostProcessing {
   }
 
   get compose(): Passes['compose'] {
-    return this.steps.compose
+    return this.passes.compose
   }
 
   /** After every change of the targets. `device` is the canvas in device pixels. */
   setTargets(targets: RenderTargets, settings: RenderContextSettings, device: Size): void {
     const { normalDepth, ids, depthLevels } = targets
-    const { compose, cel, fxaa } = this.steps
+    const { compose, cel, fxaa } = this.passes
     for (const pixel of [compose.uniforms.resolution, cel.uniforms.resolution, fxaa.uniforms.uResolution]) {
       pixel.value.set(1 / Math.max(device.width, 1), 1 / Math.max(device.height, 1))
     }
@@ -67,7 +67,7 @@ export class PostProcessing {
   /** Of the steps that each picture needs, and of those for occlusion. */
   materials(looks: Looks): Record<'always' | 'extra', ViewerMaterial[]> {
     const plain = { ...looks, isComposed: false, isSmooth: false, hasFinal: false }
-    const always = screenSteps(plain).map((name) => this.steps[name as keyof Passes])
+    const always = screenSteps(plain).map((name) => this.passes[name as keyof Passes])
     const extra = [this.compose, ...(looks.sao ? this.occlusion.passes : [])]
     const of = (passes: JovShaderPass[]) => passes.map(({ material }) => material)
     return { always: of(always), extra: of(extra) }
@@ -75,7 +75,7 @@ export class PostProcessing {
 
   setCamera(camera: RenderCamera, size: Size): void {
     this.occlusion.setCamera(camera, size)
-    const { uniforms } = this.steps.cel
+    const { uniforms } = this.passes.cel
     uniforms.cameraNear.value = camera.near
     uniforms.cameraFar.value = camera.far
     uniforms.projInfo.value.set(...pixelProjection(camera, size))
@@ -105,7 +105,7 @@ export class PostProcessing {
     const { normalDepth, version } = targets
     const canOcclude = isOn && this.samplesOf(targets) === 0 && normalDepth !== undefined
     if (canOcclude && this.occluded !== version) {
-      renderer.steps.run('occlusion', () => this.computeOcclusion(renderer, targets, normalDepth))
+      renderer.stepWatch.run('occlusion', () => this.computeOcclusion(renderer, targets, normalDepth))
       this.occluded = version
     }
     this.compose.uniforms.useAO.value = canOcclude ? 1 : 0
@@ -162,9 +162,9 @@ export class PostProcessing {
     const steps = screenSteps({ ...renderer.looks, ...settings, isComposed, isSmooth, hasFinal })
     let from = refined ?? targets.color
     steps.forEach((step, i) => {
-      const pass = step === 'final' ? finalPass : this.steps[step]
+      const pass = step === 'final' ? finalPass : this.passes[step]
       const to = i < steps.length - 1 ? targets.between(i) : undefined
-      renderer.steps.run(step, () => pass?.render(renderer, to, from))
+      renderer.stepWatch.run(step, () => pass?.render(renderer, to, from))
       if (to) from = to
       if (to === targets.post2) this.occluded = -1
     })
@@ -183,13 +183,13 @@ export class PostProcessing {
     if (!color) return
     this.occlude(renderer, targets, true)
     this.compose.render(renderer, antialias || toonShaded ? targets.between(0) : null, color)
-    if (antialias) this.steps.fxaa.render(renderer, null, color)
+    if (antialias) this.passes.fxaa.render(renderer, null, color)
     targets.version++
   }
 
   dispose(): void {
-    const { steps, average, occlusion } = this
-    for (const pass of [...Object.values(steps), average, ...occlusion.passes]) pass.dispose()
+    const { passes, average, occlusion } = this
+    for (const pass of [...Object.values(passes), average, ...occlusion.passes]) pass.dispose()
   }
 }
 

@@ -30,7 +30,7 @@ function setUp(settings: Partial<RenderContextSettings>, works = true) {
   const renderer = {
     lighting: new LightingState(),
     looks: new LooksState(),
-    steps: new StepWatch(),
+    stepWatch: new StepWatch(),
     getPixelRatio: () => 1,
     isContextLost: () => false,
     setSize: vi.fn(),

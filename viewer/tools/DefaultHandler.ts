@@ -1,6 +1,6 @@
 import type { Navigation } from '../navigation/Navigation'
 import { LEFT_BUTTON, MIDDLE_BUTTON } from './buttons'
-import { CLICK_ACTIONS, type ClickConfig, type ClickScene, selectHit, setPivotToHit } from './clickActions'
+import { CLICK_ACTIONS, type ClickConfig, type ClickHost, selectHit, setPivotToHit } from './clickActions'
 import type { Hit, ToolEngine, ToolViewer } from './host'
 import type { CanvasPosition, Tool, ToolGestureEvent, ToolMouseEvent } from './ToolInterface'
 import type { ViewingUtilities } from './ViewingUtilities'
@@ -44,7 +44,7 @@ export class DefaultHandler implements Tool {
   }
 
   handleAction(actions: string[], hit: Hit | null): void {
-    for (const name of actions) CLICK_ACTIONS.get(name)?.(this.scene(), hit)
+    for (const name of actions) CLICK_ACTIONS.get(name)?.(this.host(), hit)
   }
 
   handleSingleClick(event: ToolMouseEvent, button: number): boolean {
@@ -59,13 +59,13 @@ export class DefaultHandler implements Tool {
     }
     if (button !== MIDDLE_BUTTON || !event.shiftKey || event.altKey || ctrl) return false
     const hit = this.hitTest(event)
-    setPivotToHit(this.scene(), hit)
+    setPivotToHit(this.host(), hit)
     return Boolean(hit?.intersectPoint)
   }
 
   handleDoubleClick(event: ToolMouseEvent, button: number): boolean {
     if (button === LEFT_BUTTON && this.engine.selector) {
-      selectHit(this.scene(), this.hitTest(event))
+      selectHit(this.host(), this.hitTest(event))
       this.viewingUtilities.fitToView()
       return true
     }
@@ -84,7 +84,7 @@ export class DefaultHandler implements Tool {
     }
     if (!this.engine.selector) return false
     const hit = this.hitTest(event, FINGER_REACH)
-    selectHit(this.scene(), hit)
+    selectHit(this.host(), hit)
     if (!hit) this.viewer.triggerSelectionChanged(null)
     else if (hit.dbId !== undefined) this.viewer.triggerSelectionChanged([hit.dbId])
     return true
@@ -108,7 +108,7 @@ export class DefaultHandler implements Tool {
     return this.engine.hitTestViewport({ x, y }, false, pixels)
   }
 
-  private scene(): ClickScene {
+  private host(): ClickHost {
     return { selector: this.engine.selector, viewer: this.viewer, utilities: this.viewingUtilities }
   }
 }

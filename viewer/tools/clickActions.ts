@@ -15,18 +15,19 @@ export interface ClickConfig {
   disableTwoFingerSwipe?: boolean
 }
 
-export interface ClickScene {
+/** What a click acts on. */
+export interface ClickHost {
   selector: ToolEngine['selector']
   viewer: Pick<ToolViewer, 'isolate' | 'showAll' | 'hide' | 'show' | 'toggleVisibility'>
   utilities: Pick<ViewingUtilities, 'fitToView' | 'setPivotPoint' | 'pivotActive'>
 }
 
-type ClickAction = (scene: ClickScene, hit: Hit | null) => void
+type ClickAction = (host: ClickHost, hit: Hit | null) => void
 
 /** A hit without an object, such as the cap of a cut, changes neither selection nor visibility. */
-function onObject(act: (scene: ClickScene, dbId: number, hit: Hit) => void): ClickAction {
-  return (scene, hit) => {
-    if (hit?.dbId !== undefined) act(scene, hit.dbId, hit)
+function onObject(act: (host: ClickHost, dbId: number, hit: Hit) => void): ClickAction {
+  return (host, hit) => {
+    if (hit?.dbId !== undefined) act(host, hit.dbId, hit)
   }
 }
 
@@ -34,7 +35,7 @@ const selectOnly = onObject(({ selector }, dbId, { model }) => selector?.setSele
 const deselectAll: ClickAction = ({ selector }) => selector?.setSelection([])
 
 /** Selects what was hit, or nothing when the click went past everything. */
-export const selectHit: ClickAction = (scene, hit) => (hit ? selectOnly : deselectAll)(scene, hit)
+export const selectHit: ClickAction = (host, hit) => (hit ? selectOnly : deselectAll)(host, hit)
 
 export const setPivotToHit: ClickAction = ({ utilities }, hit) => {
   if (!hit?.intersectPoint) return
@@ -54,10 +55,10 @@ export const CLICK_ACTIONS = new Map<string, ClickAction>([
   ['toggleVisibility', onObject(({ viewer }, dbId, { model }) => viewer.toggleVisibility(dbId, model))],
   [
     'focus',
-    (scene, hit) => {
-      if (!scene.selector) return
-      selectHit(scene, hit)
-      scene.utilities.fitToView()
+    (host, hit) => {
+      if (!host.selector) return
+      selectHit(host, hit)
+      host.utilities.fitToView()
     },
   ],
 ])

@@ -101,7 +101,7 @@ export class FrameLoop {
     this.lastMoved = moved
     if (engine.renderer().overlayUpdate(timeStamp)) changes.count('highlight')
     const isProgressive = engine.progressiveRender && !isKept
-    const drawn = steps.drawOld({ timeStamp, moved, isHeld, isProgressive }, engine.glrenderer().steps)
+    const drawn = steps.drawOld({ timeStamp, moved, isHeld, isProgressive }, engine.glrenderer().stepWatch)
     if (!drawn.has('model')) budget.rest(timeStamp)
     if (drawn.has('screen') && !drawn.has('refining')) this.measure(timeStamp)
   }

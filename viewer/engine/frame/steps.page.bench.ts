@@ -5,10 +5,10 @@ import type { Viewer3D } from '../../core/Viewer3D'
 
 /** Milliseconds of each step of a frame, until the GPU has drawn it; those of steps within it don't count. */
 function timesOf({ impl }: Viewer3D, frames: number, change: () => void): Map<string, number[]> {
-  const { steps, context: gl } = impl.glrenderer()
+  const { stepWatch, context: gl } = impl.glrenderer()
   const times = new Map<string, number[]>()
   let inner = 0
-  steps.measure = (name, draw) => {
+  stepWatch.measure = (name, draw) => {
     const before = inner
     inner = 0
     const start = performance.now()
@@ -22,7 +22,7 @@ function timesOf({ impl }: Viewer3D, frames: number, change: () => void): Map<st
     change()
     impl.loop.tick(performance.now())
   }
-  steps.measure = undefined
+  stepWatch.measure = undefined
   return times
 }
 
