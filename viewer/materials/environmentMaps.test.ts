@@ -42,6 +42,18 @@ describe('environment files', () => {
     expect(once.data).toEqual(before)
   })
 
+  it('have many colours, and each is decoded as if it were alone', () => {
+    // As it may lie in a file that is read where it is.
+    const data = new Uint8Array(new ArrayBuffer(1601), 1, 1600)
+    data.forEach((_, i) => {
+      data[i] = (i * i * i) >> 5
+    })
+    const alone = data.slice()
+    for (let at = 0; at < alone.length; at += 4) decode(alone.subarray(at, at + 4))
+    decode(data)
+    expect(Buffer.compare(data, alone)).toBe(0)
+  })
+
   it('saturate at the brightest value that fits', () => {
     const map = read(COLORS.map(() => [300, 300, 300]))
     DecodeEnvMap(map, 0)
@@ -86,6 +98,11 @@ function read(colors: number[][]): EnvironmentMap {
   fillFromFile(map, writeLogLuvCube(levels(colors)).buffer)
   map.LogLuv = true
   return map
+}
+
+function decode(data: Uint8Array): void {
+  const face = { mipmaps: [{ data }] }
+  DecodeEnvMap(Object.assign(cubeTexture(), { image: [face], LogLuv: true }), 0)
 }
 
 function asShadersDecode([red, green, blue, multiplier]: Uint8Array, exposure: number): number[] {

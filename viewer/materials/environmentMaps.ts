@@ -17,6 +17,10 @@ type Texel = [number, number, number, number]
 /** Square root of the brightest value that the renderer's encoding can hold. */
 const RGBM_RANGE = 16
 
+/** Places for decoded colours, and an odd number that spreads similar ones over them. */
+const PLACE_BITS = 12
+const SCATTER = 0x9e3779b1
+
 /** A cube that shows one colour above the horizon and another below. Colours run from 0 to 1. */
 export function CreateCubeMapFromColors(top: Vector3Record, bottom: Vector3Record): EnvironmentMap {
   const [above, below] = [top, bottom].map(({ x, y, z }) => [
@@ -58,23 +62,39 @@ export function DecodeEnvMap(map: EnvironmentMap, exposure: number): void {
     return
   }
   const scale = 2 ** exposure
-  const texel: Texel = [0, 0, 0, 0]
+  /** What was decoded last in each place: a file has by far more texels than colours. Black stays black. */
+  const encoded = new Uint32Array(2 ** PLACE_BITS)
+  const decoded = new Uint32Array(2 ** PLACE_BITS)
   for (const { mipmaps } of [map.image].flat() as CubeFace[]) {
     for (const { data } of mipmaps) {
+      const texels = new DataView(data.buffer, data.byteOffset, data.byteLength)
       for (let at = 0; at < data.length; at += 4) {
-        // No colour has this chromaticity.
-        if (data[at + 1] === 0) {
-          data.fill(0, at, at + 4)
-          continue
+        const texel = texels.getUint32(at)
+        const place = Math.imul(texel, SCATTER) >>> (32 - PLACE_BITS)
+        if (encoded[place] === texel) texels.setUint32(at, decoded[place])
+        else {
+          decodeTexel(data, at, scale)
+          encoded[place] = texel
+          decoded[place] = texels.getUint32(at)
         }
-        for (let i = 0; i < 4; i++) texel[i] = data[at + i] / 255
-        RGBMEncode(LogLuvDecode(texel), scale)
-        for (let i = 0; i < 4; i++) data[at + i] = Math.round(255 * texel[i])
       }
     }
   }
   map.LogLuv = false
   map.RGBM = true
+}
+
+const channels: Texel = [0, 0, 0, 0]
+
+function decodeTexel(data: Uint8Array, at: number, scale: number): void {
+  // No colour has this chromaticity.
+  if (data[at + 1] === 0) {
+    data.fill(0, at, at + 4)
+    return
+  }
+  for (let i = 0; i < 4; i++) channels[i] = data[at + i] / 255
+  RGBMEncode(LogLuvDecode(channels), scale)
+  for (let i = 0; i < 4; i++) data[at + i] = Math.round(255 * channels[i])
 }
 
 /** Linear red, green and blue from the four channels of a file, in place. */
