@@ -22,9 +22,10 @@ import { pathToURL } from './pathToURL'
 import { placedBox, toDrawingData } from './toDrawingData'
 import { createWorkerWithIntercept, type ViewerWorker } from './workerFactory'
 
-const DAMAGED = new LoadFailure(ErrorCodes.BAD_DATA, 'Drawing is damaged or incomplete')
-const EMPTY = new LoadFailure(ErrorCodes.BAD_DATA_NO_VIEWABLE_CONTENT, 'Nothing is drawn in it')
-const NONSENSE = new LoadFailure(ErrorCodes.UNKNOWN_FAILURE, 'Q2D download failed.')
+/** Made where they happen, with the way there in their stack. */
+const damage = () => new LoadFailure(ErrorCodes.BAD_DATA, 'Drawing is damaged or incomplete')
+const emptiness = () => new LoadFailure(ErrorCodes.BAD_DATA_NO_VIEWABLE_CONTENT, 'Nothing is drawn in it')
+const nonsense = () => new LoadFailure(ErrorCodes.UNKNOWN_FAILURE, 'Q2D download failed.')
 const PAPER = -1
 /** Also renews the picture after so many meshes. */
 const MESHES_PER_REPAINT = 20
@@ -65,7 +66,7 @@ export class DrawingLoad extends ModelLoad {
 
   private receiveStreamed(reply: WorkerReply): void {
     if (reply && 'error' in reply && 'args' in reply.error) this.endDownload(toldByWorker(reply.error))
-    else if (!reply || !('type' in reply)) this.endDownload(NONSENSE)
+    else if (!reply || !('type' in reply)) this.endDownload(nonsense())
     else if (reply.type === 'Q2DAssetURL') for (const url of reply.urls) recordAsset([url, {}, null])
     else if (reply.type === 'Q2DSTREAM') this.passOn(reply)
     else {
@@ -77,7 +78,7 @@ export class DrawingLoad extends ModelLoad {
   }
 
   private passOn({ frames, finalFrame, damaged, progress, metadata, manifest }: Q2DStreamMessage): void {
-    if (damaged) this.failure ??= DAMAGED
+    if (damaged) this.failure ??= damage()
     if (finalFrame) this.streamer?.terminate()
     this.parseFrame({ data: frames, metadata, manifest, finalFrame })
     if (progress) this.host.signalProgress(100 * progress)
@@ -96,7 +97,7 @@ export class DrawingLoad extends ModelLoad {
     else if (reply && 'q2dframe' in reply) {
       if (reply.q2dframe !== true) this.openSheet(reply.q2dframe)
       else this.takePortion(reply)
-    } else if (!reply || !('progress' in reply)) this.endParsing(NONSENSE)
+    } else if (!reply || !('progress' in reply)) this.endParsing(nonsense())
   }
 
   private openSheet(drawing: Q2D): void {
@@ -111,7 +112,7 @@ export class DrawingLoad extends ModelLoad {
 
   private takeWhole({ q2d, damaged }: Q2DResultMessage): void {
     const { meshes, ...drawing } = q2d
-    if (damaged) this.failure ??= DAMAGED
+    if (damaged) this.failure ??= damage()
     stderr(`Num polylines: ${q2d.numPolylines}`)
     stderr(`Line segments: ${q2d.numLineSegs}`)
     stderr(`Circular arcs: ${q2d.numCircles}`)
@@ -134,7 +135,7 @@ export class DrawingLoad extends ModelLoad {
     data.bbox.copy(placedBox(portion.bbox, data.placement))
     const hasNewBackground = data.bgColor !== portion.bgColor
     data.bgColor = portion.bgColor
-    if (portion.damaged) this.failure ??= DAMAGED
+    if (portion.damaged) this.failure ??= damage()
     try {
       if (hasNewBackground && data.hidePaper) host.showBackground(data)
       this.takeMeshes(portion.meshes, portion.baseIndex)
@@ -206,7 +207,7 @@ export class DrawingLoad extends ModelLoad {
     this.endWorkers()
     const { model } = this
     if (!model || this.isReleased) return
-    if (isEmpty(drawingOf(model))) this.failure ??= EMPTY
+    if (isEmpty(drawingOf(model))) this.failure ??= emptiness()
     this.finish(model)
     this.tellEnd(model)
   }

@@ -23,7 +23,7 @@ import { beginWithOffset } from './sharedOffset'
 import { toPackageData } from './toPackageData'
 import type { ViewerWorker } from './workerFactory'
 
-const HOLES = new LoadFailure(ErrorCodes.BAD_DATA, 'Unable to load geometry')
+const holes = () => new LoadFailure(ErrorCodes.BAD_DATA, 'Unable to load geometry')
 
 export interface PackageOrder extends LoadOrder {
   interceptManifest?: (manifest: Manifest) => void
@@ -186,7 +186,7 @@ export class PackageLoad extends ModelLoad<PackageOrder> {
   private complete(model: RenderModel, packFailure: LoadFailure | undefined): void {
     // The building came first: these would have taken their share of the line.
     if (!this.hasTextures) this.host.matman().loadTextures(model.getData())
-    this.failure = packFailure ?? (hasHoles(model) ? HOLES : undefined)
+    this.failure = packFailure ?? (hasHoles(model) ? holes() : undefined)
     this.finish(model)
     this.buildMissingBvh()
     this.tellEnd(model)
