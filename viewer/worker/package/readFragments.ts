@@ -6,7 +6,10 @@ import type { GeometryMetadata } from './readGeometryMetadata'
 
 const NEWEST_VERSION = 5
 
-export type FragmentColumns = Omit<FragList, 'mesh2frag'>
+type Columns = Omit<FragList, 'mesh2frag'>
+
+/** Names also the columns that a package lacks: whoever copies some fragments forgets none. */
+export type FragmentColumns = { [Name in keyof Required<Columns>]: Columns[Name] }
 
 /**
  * The fragment list of a package. From version 3 on a fragment names its mesh by an entry of the geometry
