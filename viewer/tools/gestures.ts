@@ -188,7 +188,6 @@ function isPinchOrTwist({ scale, rotation }: HammerInput): boolean {
 function measureWith(manager: Manager): (input: HammerInput) => void {
   let fingers = 0
   let origin = { x: 0, y: 0 }
-  let rotation = 0
   let began = 0
   return (input) => {
     input.timeStamp = performance.timeOrigin + input.srcEvent.timeStamp
@@ -201,9 +200,7 @@ function measureWith(manager: Manager): (input: HammerInput) => void {
     input.distance = Math.hypot(input.deltaX, input.deltaY)
     // Else a drag straight up or down would wait for some movement to the side.
     input.direction = Hammer.DIRECTION_ALL
-    // A lifted finger changes places with the others, which would turn the line between them round.
-    if (!lifting) rotation = MathUtils.euclideanModulo(input.rotation + 180, 360) - 180
-    input.rotation = rotation
+    input.rotation = MathUtils.euclideanModulo(input.rotation + 180, 360) - 180
     fingers = lifting ? 0 : input.pointers.length
     if (lifting) manager.session.firstMultiple = null
   }

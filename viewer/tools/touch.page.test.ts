@@ -97,6 +97,15 @@ test.each([
   expect(viewer.orbitTool.handleWheelInput(3)).toBe(true)
 })
 
+test.each([
+  ['first', '- 200,350'],
+  ['second', '200,250 -'],
+])('a turn of two fingers stays where it is when the %s lifts before the other', async (_, lifted) => {
+  await touch(`150,300 250,300 | 151,291 249,309 | > 200,250 200,350 | ${lifted} | up`)
+  const turns = recorder.events.map(({ type, rotation }) => `${type} ${Math.round(rotation)}`)
+  expect([turns[0], ...turns.slice(-2)]).toEqual(['rotatestart 10', 'rotatemove 90', 'rotateend 90'])
+})
+
 test('a tap counts by the time of the finger, however late the page hears of it', async () => {
   await touch('100,300')
   vi.advanceTimersByTime(600)
