@@ -166,34 +166,33 @@ export abstract class AppearanceOperations extends PickingOperations {
   }
 
   togglePostProcess(useSAO: boolean, useFXAA: boolean): void {
-    this.changePasses(() => this.renderer().initPostPipeline(useSAO, useFXAA))
+    this.tellOption(this.changePasses(() => this.renderer().initPostPipeline(useSAO, useFXAA)))
   }
 
   toggleCelShading(on: boolean): void {
-    this.changePasses(() => this.renderer().toggleCelShading(on))
+    this.tellOption(this.changePasses(() => this.renderer().toggleCelShading(on)))
   }
 
-  private changePasses(change: () => void): void {
-    const passes = () => {
-      const { sao, antialias, toonShaded } = this.renderer().settings
-      return [sao, antialias, toonShaded].join()
-    }
-    const before = passes()
+  /** Answers whether the context now draws other things, or in another way. */
+  private changePasses(change: () => void): boolean {
+    const { settings } = this.renderer()
+    const before = Object.values(settings).join()
     change()
-    const isChange = passes() !== before
+    const isChange = Object.values(settings).join() !== before
     // Other targets are empty, those of what lies over the model, too.
     if (isChange) this.redrawOverlays()
-    this.tellOption(isChange)
+    return isChange
   }
 
   toggleEnvMapBackground(on: boolean): void {
     this.changeLook('envMapBg', on)
   }
 
-  /** For looks that need nothing else to change with them. */
   changeLook<Name extends keyof Looks>(name: Name, value: Looks[Name]): void {
     if (value === this.glrenderer().looks[name]) return
-    this.renderer().changeLooks({ [name]: value })
+    if (this.changePasses(() => this.renderer().changeLooks({ [name]: value }))) {
+      this.matman().toggleMRTSetting()
+    }
     this.redraw()
   }
 

@@ -78,6 +78,17 @@ test.each<[string, (made: ReturnType<typeof engineWithModel>) => void, string[][
   for (const expected of frames) expect(made.frame()).toEqual(expected)
 })
 
+test('a look with targets of its own is drawn into them, by the materials and by what lies over the model', () => {
+  const { engine, frame } = engineWithModel()
+  const context = engine.renderer()
+  const toggleMRTSetting = vi.fn()
+  Object.assign(engine.matman(), { toggleMRTSetting })
+  Object.assign(context, { changeLooks: (looks: object) => Object.assign(context.settings, looks) })
+  engine.changeLook('toonShaded', true)
+  expect(toggleMRTSetting).toHaveBeenCalled()
+  expect(frame()).toEqual(['beginScene', 'parts', 'renderOverlays', 'composeFinalFrame'])
+})
+
 test('a view of several pictures can finish each pass before the next one changes the batches', () => {
   const { engine, calls, frame } = engineWithModel()
   engine.model?.setHighlighted(3, true)
