@@ -50,6 +50,7 @@ export default defineConfig({
         plugins: [vue(), workerScript(), ownStyles(), keptModules(), !chromium && withoutBrowser()],
         // No setting of the environment begins like this: tests never talk to real servers.
         envPrefix: 'TEST_ONLY_',
+        define: { 'process.env.PATIENCE': JSON.stringify(process.env.PATIENCE ?? '') },
         // Named here, because a package that is found only while the tests run reloads their page.
         optimizeDeps: {
           include: [
