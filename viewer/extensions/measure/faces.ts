@@ -148,11 +148,10 @@ function isInPlane(
 ): boolean {
   return (
     isSameDirection(normalOf(mesh, triangle, triangleNormal), normal, SNAP_PRECISION) &&
-    Math.abs(normal.dot(a) - level) <= tolerance
+    Math.abs(normal.dot(mesh.position(3 * triangle, a)) - level) <= tolerance
   )
 }
 
-/** Leaves the first corner in `a`. */
 function normalOf(mesh: MeshSides, triangle: number, out: Vector3): Vector3 {
   mesh.position(3 * triangle, a)
   mesh.position(3 * triangle + 1, b)
