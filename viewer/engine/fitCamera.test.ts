@@ -58,3 +58,18 @@ test('what is wider than the models, as the plane of a section, leaves the depth
   const plane = new Mesh(new PlaneGeometry(100 * x, 100 * y))
   expect(nearWith(() => engine.addOverlay('plane', plane))).toBeCloseTo(alone)
 })
+
+test('the image of the models in the ground is not cut off', () => {
+  const { engine, frame } = engineWithModel()
+  const { max } = engine.getVisibleBounds()
+  engine.camera.position.set(0, 3 * max.y, 0.01)
+  engine.camera.target.set(0, 0, 0)
+  const farWith = (hasReflection: boolean) => {
+    engine.toggleGroundReflection(hasReflection)
+    engine.syncCamera()
+    frame()
+    return engine.camera.far
+  }
+  const height = engine.getVisibleBounds().getSize(new Vector3()).y
+  expect(farWith(true) - farWith(false)).toBeGreaterThan(0.9 * height)
+})

@@ -194,6 +194,12 @@ test('the interceptor stays on top, and a lock holds the stack as it is', () => 
   expect(controller.setIsLocked(true)).toBe(false)
   expect([controller.activateTool('one'), controller.deactivateTool('intercept')]).toEqual([false, false])
   expect(controller.setIsLocked(false)).toBe(true)
+  // Two drags at once: the end of one leaves the other its tool.
+  controller.setIsLocked(true, tool)
+  controller.setIsLocked(true, viewer.orbitTool)
+  controller.setIsLocked(false, viewer.orbitTool)
+  expect(controller.getIsLocked()).toBe(true)
+  controller.setIsLocked(false, tool)
   controller.deactivateTool('intercept')
   expect(controller.getActiveToolName()).toBe('two')
 })

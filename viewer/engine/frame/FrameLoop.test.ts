@@ -148,6 +148,16 @@ test('a hidden page has no size, and the camera keeps its last one', () => {
   ])
 })
 
+test('what is selected stays on its part when that moves', () => {
+  const { engine, frame } = engineWithModel()
+  engine.selector.setSelection([1])
+  const [selected] = engine.overlayScenes.get('selection')?.scene.children ?? []
+  const before = selected?.matrixWorld.clone()
+  engine.explode(1)
+  frame()
+  expect(selected?.matrixWorld).not.toEqual(before)
+})
+
 test('unloading tells once and leaves an empty scene', () => {
   const { engine, events, frame } = engineWithModel()
   engine.explode(0.5)
