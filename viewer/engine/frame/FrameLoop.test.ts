@@ -162,9 +162,12 @@ test('unloading tells once and leaves an empty scene', () => {
   const { engine, events, frame } = engineWithModel()
   engine.explode(0.5)
   engine.selector.setSelection([1])
+  // Also what an extension has marked.
+  engine.highlightFragment(engine.model!, 3, true)
   events.length = 0
   engine.unloadCurrentModel()
   expect(events.map(({ type }) => type)).toEqual(['modelUnloaded'])
+  expect(engine.overlayScenes.get('selection')?.scene.children.length).toBe(0)
   expect([engine.model, engine.getExplodeScale(), engine.getVisibleBounds().isEmpty()]).toEqual([
     null,
     0,
