@@ -304,6 +304,14 @@ test('a drawing without paper grows in view, unless somebody has asked for a par
   ])
 })
 
+test('what is selected while a sheet loads is marked when it is there', async () => {
+  const complete = heard(viewer, 'geometryLoaded')
+  const { object } = plan.shapes.find(({ object }) => object > 0)!
+  viewer.load('/data/models/officePlan/floor.q2d', undefined, () => viewer.select([object]))
+  await complete
+  expect(viewer.impl.overlayScenes.get('selection2d')?.scene.children.length).toBeGreaterThan(0)
+})
+
 /** An old phone, which draws into one target at a time. */
 function reopenOnOldPhone(): void {
   viewer.finish()

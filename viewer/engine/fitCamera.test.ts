@@ -56,7 +56,10 @@ test('what is wider than the models, as the plane of a section, leaves the depth
   const alone = nearWith(() => {})
   engine.createOverlayScene('plane')
   const plane = new Mesh(new PlaneGeometry(100 * x, 100 * y))
+  plane.position.z = -100 * z
   expect(nearWith(() => engine.addOverlay('plane', plane))).toBeCloseTo(alone)
+  // And is seen itself.
+  expect(engine.camera.far).toBeGreaterThan(engine.camera.position.z - plane.position.z)
 })
 
 test('the image of the models in the ground is not cut off', () => {

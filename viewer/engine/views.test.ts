@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { boxAt, makeWholeModel } from '../../test/fixtures/makeModel'
 import { recordingEngine } from '../../test/fixtures/recordingEngine'
-import { Box3, Color, Vector3 } from '../foundation/three'
+import { Box3, Color, Mesh, PlaneGeometry, Vector3 } from '../foundation/three'
 import { eyeInNewView } from './FileView'
 
 vi.stubGlobal('ENABLE_TRACE', false)
@@ -24,6 +24,27 @@ test('a model that comes while the view is locked stands on its feet', () => {
   Object.assign(model.getData(), { metadata: { 'world up vector': { XYZ: [0, 0, 1] } } })
   engine.addModel(model)
   expect([engine.worldUpName(), engine.camera.worldup.toArray()]).toEqual(['z', [0, 0, 1]])
+})
+
+test('"Home" leads to the view that a model opens with', () => {
+  const { engine } = recordingEngine()
+  const home = new Vector3()
+  engine.controls.recordHomeView = () => home.copy(engine.camera.position)
+  engine.addModel(makeWholeModel(PARTS))
+  expect(home.length()).toBeGreaterThan(0)
+  expect(home).toEqual(engine.camera.position)
+})
+
+test('who taps the face of a cut hits nothing behind it', () => {
+  const { engine } = engineWithModel()
+  const middle = { x: 0, y: 0 }
+  expect(engine.castRayViewport(middle)?.dbId).toBe(3)
+  const cut = new Mesh(new PlaneGeometry(9, 9))
+  cut.position.z = 12
+  cut.updateMatrixWorld()
+  engine.sceneAfter.add(cut)
+  const hit = engine.castRayViewport(middle)
+  expect([hit?.dbId, hit?.intersectPoint.z]).toEqual([undefined, expect.closeTo(12)])
 })
 
 test.each([

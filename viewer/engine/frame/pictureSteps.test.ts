@@ -193,6 +193,17 @@ test('a reflection is finished with the shadow that lies on it', () => {
   expect(engine.loop.lacksSomething()).toBe(false)
 })
 
+test('a reflection keeps its shape when the phone is turned', () => {
+  const { engine, frame } = engineWithModel()
+  const setSize = vi.fn()
+  const reflection = Object.assign(engine.parts.createReflection(engine.glrenderer(), 200, 100), { setSize })
+  vi.spyOn(engine.parts, 'createReflection').mockReturnValue(reflection)
+  engine.toggleGroundReflection(true)
+  engine.resize(100, 200)
+  frame()
+  expect(setSize).toHaveBeenLastCalledWith(100, 200)
+})
+
 test('where there is no single picture the ground stays empty, and nothing waits for it', () => {
   const { engine, calls, frame } = engineWithModel()
   engine.toggleGroundReflection(true)
