@@ -3,6 +3,7 @@ import {
   answer,
   enterProject,
   heard,
+  holdUp,
   logIn,
   openPhone,
   openTab,
@@ -119,9 +120,10 @@ test('a new user signs up and logs in with the number that the code has proven',
   await answer(phone, '验证码有误')
   // The number is changed while the code is being checked: what was proven is what is registered.
   await number.fill(mobile)
-  await servers.disturb({ name: 'verifySmsCode', fields: { mobilePhoneNumber: mobile }, delay: 500 })
+  const letGo = await holdUp(phone, '**/verifySmsCode*')
   await phone.getByRole('button', { name: '注册', exact: true }).tap()
   await number.fill('13900000000')
+  letGo()
   await answer(phone, '注册成功')
   expect(await servers.heard('register', { mobile: '13900000000' })).toEqual([])
   expect((await heard('register', { mobile })).fields).toEqual({

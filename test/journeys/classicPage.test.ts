@@ -94,9 +94,14 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
     const { Viewing } = host.Kelvoran
     const start = Viewing.Initializer as (options: object, done: () => void) => void
     let calls = 0
-    start({ env: '' }, () => calls++)
+    const called = new Promise<void>((resolve) => {
+      start({ env: '' }, () => {
+        calls++
+        resolve()
+      })
+    })
     const callsAtOnce = calls
-    await new Promise((resolve) => setTimeout(resolve, 500))
+    await called
     const { env, logger, getResourceUrl, formatValueWithUnits } = Viewing.Private
     const area = (formatValueWithUnits as (...given: unknown[]) => string)(2, 'm^2', 3, 0)
     const root = host.JOV_RESOURCE_ROOT

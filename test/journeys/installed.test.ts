@@ -43,10 +43,10 @@ test('an installation that broke off goes on at the next start', async () => {
   const front = await openFront()
   const { members } = await servers.addProject({ projectName: '工地', members: [{ name: '高峰' }] })
   const phone = await openPhone(front.address)
-  // Time enough to break it off.
-  front.latency = 50
-  await enterProject(phone, members[0])
   const [first, later] = ['/Model/index.html', '/view/aboutUs.html']
+  // It waits for this one until it is broken off.
+  front.standIn = (path) => path === later
+  await enterProject(phone, members[0])
   await expect.poll(() => front.asked).toContain(later)
   expect(front.asked).toContain(first)
   front.close()
@@ -54,7 +54,7 @@ test('an installation that broke off goes on at the next start', async () => {
   await expect.poll(() => phone.evaluate(isInstalling)).toBe(false)
 
   front.asked.length = 0
-  front.latency = 0
+  front.standIn = undefined
   await front.open()
   await phone.goto('/slip.html')
   await phone.evaluate(() => navigator.serviceWorker.ready)

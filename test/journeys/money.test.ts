@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, ask, choose, heard, openPhone, servers, signIn, tapTwice } from './phone'
+import { answer, ask, choose, heard, holdUp, openPhone, servers, signIn, tapTwice } from './phone'
 
 async function phoneWith(records: object) {
   const { projectNo, members } = await servers.addProject({
@@ -163,8 +163,10 @@ test('a refused cost entry stays in its form, and is sent once a tap', async () 
   await phone.getByPlaceholder('未完成成本（元）').fill('0')
   await choose(phone, '选择开始日期', '选择开始时刻')
   const send = phone.getByRole('button', { name: '上传成本任务' })
-  await servers.disturb({ name: 'addCostTask', fields: { projectno }, reply: { success: false }, delay: 300 })
+  await servers.disturb({ name: 'addCostTask', fields: { projectno }, reply: { success: false } })
+  const letGo = await holdUp(phone, '**/*action=addCostTask*')
   await tapTwice(phone, send)
+  letGo()
   await answer(phone, '添加失败')
   expect(await servers.heard('addCostTask', { projectno })).toHaveLength(1)
   // Servers needn't say that it went well, and only tasks are closed once somebody has read them.
