@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { serveStandIns } from '../../test/fixtures/standIns'
+import { actions } from '../../www/shared/requests/actions'
 import { controlOf } from '../control'
 
 const { address } = serveStandIns()
@@ -308,5 +309,5 @@ test('every action takes the fields and gives the reply that the app expects', a
     for (const [query, reply] of rows) expect.soft(await ask(`${path}?action=${query}`), query).toEqual(reply)
   }
   const tried = [user, functions, model].flat().map(([query]) => query.split('&')[0])
-  expect(new Set(tried).size).toBe(42)
+  expect([...new Set(tried)].sort()).toEqual(Object.keys(actions).sort())
 })

@@ -1,7 +1,8 @@
 import { expect } from 'vitest'
+import type { ActionName } from '../../www/shared/requests/actions'
 
 /** What the API server expects: each action's path and the fields that come with it; one with "?" may be missing. */
-const ACTIONS: Record<string, [path: string, fields: string]> = {
+const ACTIONS: Record<ActionName, [path: string, fields: string]> = {
   login: ['/user', 'mobile password cid imei'],
   register: ['/user', 'name nickname mobile email password'],
   resetPassword: ['/user', 'mobile newpassword confirmpassword'],
@@ -60,7 +61,7 @@ export function checkRequests(requests: URL[]): void {
   for (const { pathname, searchParams } of requests) {
     const name = searchParams.get('action')
     if (name === null) continue
-    const [expectedPath, expected = ''] = ACTIONS[name] ?? []
+    const [expectedPath, expected = ''] = ACTIONS[name as ActionName] ?? []
     expect(pathname, name).toBe(expectedPath)
     const sent = [...searchParams.keys()].filter((field) => field !== 'action')
     const wanted = expected

@@ -58,6 +58,7 @@ export function loadPages<Row extends { id: Id }>(source: PagedSource, name?: st
       content.push(...answer.content)
       const isLast = part >= answer.totalPages
       if (!isLast && content.length < wanted) continue
+      // One page less than was asked for: nothing is left, so the list doesn't look for more behind its end.
       const hasMore = !isLast || content.length > wanted
       return { content: content.slice(0, wanted), totalPages: hasMore ? pages + 1 : pages - 1 }
     }
