@@ -150,7 +150,7 @@ test('an entry that never arrived is sent again, also when it is like one that s
   await phone.getByText(FINDING_OUT).waitFor()
   await phone.getByLabel('返回').tap()
   line.revive()
-  await phone.getByText(`没有查到“${TITLE}”`).waitFor()
+  await answer(phone, `没有查到“${TITLE}”`)
   expect(await entries.count()).toBe(1)
 
   const add = phone.getByRole('button', { name: '上传资金事项' })

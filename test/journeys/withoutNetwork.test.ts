@@ -85,7 +85,7 @@ test('what is typed without a network is saved when it is back', async () => {
   await phone.clock.fastForward(12_000)
   await list
   await phone.clock.fastForward(120_000)
-  await phone.getByText('没有查到“六层柱”').waitFor()
+  await answer(phone, '没有查到“六层柱”')
   await sendTask(phone)
   await answer(phone, '成功')
   expect(await tasksOf(projectno)).toMatchObject([{ title: '六层柱' }, { title: '旧任务' }])

@@ -197,7 +197,7 @@ test('a report that got no answer is still in its form after a look at the list'
   await add.tap()
   await field.waitFor()
   // The form looks for it, too.
-  await phone.locator('.van-button--loading').waitFor({ state: 'detached' })
+  await answer(phone, '没有查到“六层柱”，请重新提交')
   expect(await field.inputValue()).toBe(content)
   await add.tap()
   await answer(phone, '成功')

@@ -1,9 +1,9 @@
-import { showToast } from '../dialogs/dialogs'
+import { showAlert, showToast } from '../dialogs/dialogs'
 import { quote } from '../dialogs/quote'
 import { askForPage, MOST_ROWS } from '../records/askForRows'
 import { growingPause } from '../requests/pause'
 import { askForNews } from '../requests/upToDate'
-import { isNoted, lostEntries, noteEntry, type SentEntry } from './sentEntries'
+import { lostEntries, noteEntry, noteOf, type SentEntry } from './sentEntries'
 
 /**
  * Milliseconds from an entry's sending until a list that lacks it is proof: a busy server takes its time. And what got
@@ -13,12 +13,14 @@ import { isNoted, lostEntries, noteEntry, type SentEntry } from './sentEntries'
 const SOONEST = 10_000
 const LATEST = 120_000
 
-const searches = new Map<string, Promise<boolean>>()
+/** All that this page has begun, by the times of the entries. */
+const searches = new Map<number, Promise<boolean>>()
 
-/** Looks for an entry in its list until it is certain whether it is stored. */
+/** Looks for an entry in its list until it is certain whether it is stored. If it isn't, the user is told so once. */
 export function findEntry(entry: SentEntry): Promise<boolean> {
-  const search = searches.get(entry.drafts) ?? searchFor(entry).finally(() => searches.delete(entry.drafts))
-  searches.set(entry.drafts, search)
+  // What was missing may have arrived since.
+  const search = (!entry.isMissing && searches.get(entry.time)) || searchFor(entry)
+  searches.set(entry.time, search)
   return search
 }
 
@@ -35,7 +37,7 @@ async function searchFor(entry: SentEntry): Promise<boolean> {
       hasAnswered = byServer
     })
     // Whoever hears of its row drops the note.
-    if (!isNoted(entry)) return true
+    if (!noteOf(entry)) return true
     if (reply || hasAnswered) {
       const silence = Date.now() - entry.time
       proof ??= entry.time + Math.min(Math.max(2 * silence, SOONEST), LATEST)
@@ -46,26 +48,28 @@ async function searchFor(entry: SentEntry): Promise<boolean> {
     }
     await pause()
   }
-  noteEntry({ ...entry, isMissing: true })
+  // Another page may have told them.
+  if (!noteOf(entry)?.isMissing) tellMissing(entry)
   return false
+}
+
+/** It is still in its form, but only for a day: if this page goes before the user has read the news, the next one tells them. */
+async function tellMissing(entry: SentEntry): Promise<void> {
+  await showAlert(`没有查到${nameOf(entry)}，请重新提交`)
+  if (noteOf(entry)) noteEntry({ ...entry, isMissing: true })
 }
 
 /** Wherever the user is by then, they hear what became of an entry that got no reply. */
 export function followEntries(): void {
   for (const entry of lostEntries()) {
     // Its form may already be looking for it.
-    if (entry.isMissing || searches.has(entry.drafts)) continue
+    if (entry.isMissing || searches.has(entry.time)) continue
     findEntry(entry).then((isStored) => {
-      if (!isStored) return tellMissing(entry)
+      if (!isStored) return
       showToast(`${nameOf(entry)}提交成功`, { long: true })
       askForNews()
     })
   }
-}
-
-/** It is still in its form. */
-export function tellMissing(entry: SentEntry): void {
-  showToast(`没有查到${nameOf(entry)}，请重新提交`, { long: true })
 }
 
 const nameOf = ({ fields: { title, name } }: SentEntry) => quote(title ?? name)

@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { showAlert } from '../dialogs/dialogs'
 import { capital } from '../records/kinds'
 import type { Fields } from '../requests/fGetData'
 import { runtime } from '../runtime/runtime'
 import { drafts } from '../wayBack/keepDraft'
+import { followEntries } from './findEntry'
 import { sendEntry } from './sendEntry'
-import { noteEntry } from './sentEntries'
+import { lostEntries, noteEntry } from './sentEntries'
 
 const { source } = capital
 const lost = { title: '水泥', money: '-500', time: '2026-03-09 07:05' }
@@ -45,3 +47,25 @@ test.each([
     expect(titles()).toEqual(stored)
   },
 )
+
+test('each entry that never arrived is told once, and until the user has read of it', async () => {
+  const entries = ['钢筋', '砂石', '水管'].map((title, place) => {
+    return { time: 1 + place, drafts: `${drafts} ${title}`, list: source, fields: { ...lost, title } }
+  })
+  entries.forEach(noteEntry)
+  followEntries()
+  // They have read of this one on another page, and come back to the one that the browser has kept.
+  noteEntry({ ...entries[2], isMissing: true })
+  followEntries()
+  /** The next page would tell of these. */
+  const unread = () => lostEntries().filter(({ isMissing }) => !isMissing).length
+  const dialog = page.getByRole('dialog')
+  for (const left of [2, 1]) {
+    await expect.element(dialog.getByText(/没有查到“(钢筋|砂石)”，请重新提交/)).toBeVisible()
+    expect(unread()).toBe(left)
+    await page.getByRole('button', { name: '确认' }).click()
+    await expect.poll(unread).toBe(left - 1)
+  }
+  showAlert('没有别的')
+  await expect.element(dialog.getByText('没有别的')).toBeVisible()
+})

@@ -14,7 +14,7 @@ export interface SentEntry {
   /** Where it will stand. */
   list: Source
   fields: Fields
-  /** Its list was read and doesn't show it: the user has been told to send it again. */
+  /** Its list doesn't show it, and the user has read that they have to send it again. */
   isMissing?: boolean
 }
 
@@ -47,8 +47,9 @@ export function lostEntry(): SentEntry | undefined {
   return lostEntries().find((entry) => entry.drafts === drafts)
 }
 
-export function isNoted({ drafts, time }: SentEntry): boolean {
-  return lostEntries().some((entry) => entry.drafts === drafts && entry.time === time)
+/** What is noted of an entry by now. */
+export function noteOf({ drafts, time }: SentEntry): SentEntry | undefined {
+  return lostEntries().find((entry) => entry.drafts === drafts && entry.time === time)
 }
 
 /**
