@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answer, ask, enterProject, heard, logIn, openPhone, openTab, servers, signIn } from './phone'
+import { answer, ask, enterProject, heard, holdUp, logIn, openPhone, openTab, servers, signIn } from './phone'
 
 test('a project is created, renamed and left again', async () => {
   const { members } = await servers.addProject({ projectName: '旧项目', members: [{ name: '周敏' }] })
@@ -57,16 +57,14 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   await row.getByText('预算员').waitFor()
 
   const tile = (name: string) => guest.getByRole('button', { name, exact: true }).tap()
-  const enter = async () => {
-    await guest.goto('/view/item.html')
-    await guest.locator('article', { hasText: '滨河大厦' }).getByRole('button', { name: '进入项目' }).tap()
-    await openTab(guest, '首页')
-  }
-  await enter()
+  // Whoever asks again is told, and finds the project.
+  await guest.getByPlaceholder('输入项目编号').fill('')
+  await guest.getByPlaceholder('输入项目编号').fill(projectNo)
+  await answer(guest, `项目编号：${projectNo}项目名称：滨河大厦`)
+  await answer(guest, '您已是该项目的成员')
+  await guest.locator('article', { hasText: '滨河大厦' }).getByRole('button', { name: '进入项目' }).tap()
+  await openTab(guest, '首页')
   await tile('资金')
-  await answer(guest, '您没有权限访问此内容')
-  await tile('成本')
-  await guest.waitForURL('**/view/cost.html')
 
   await row.getByRole('button', { name: '修改' }).tap()
   await phone.getByLabel('分配职位：').selectOption('管理员/办公室主任')
@@ -74,6 +72,11 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   await answer(phone, '修改成')
   await row.getByText('管理员／办公室主任').waitFor()
   expect((await heard('modifyRoleName', { projectno: projectNo })).fields.roleid).toBe('13')
+  // The guest still has the refusal on the screen.
+  await answer(guest, '您没有权限访问此内容')
+  await guest.getByText('您好，郑新  办公室主任').waitFor({ state: 'attached' })
+  await tile('资金')
+  await guest.waitForURL('**/view/capital.html')
   await row.getByRole('button', { name: '修改' }).tap()
   await phone.getByLabel('分配职位：').selectOption('资料员')
   await phone.getByRole('button', { name: '确认分配' }).tap()
@@ -97,11 +100,6 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   await guest.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await guest.waitForURL('**/view/item.html')
   expect(await guest.locator('article .name').allInnerTexts()).toEqual(['别处'])
-
-  await phone.goto('/view/item.html')
-  await phone.getByPlaceholder('输入项目编号').fill(projectNo)
-  await answer(phone, `项目编号：${projectNo}`)
-  await answer(phone, '您已是该项目的成员')
 })
 
 test('when the reply to a change is lost, the page shows what holds', async () => {
@@ -139,9 +137,10 @@ test('when the reply to a change is lost, the page shows what holds', async () =
   // Two changes, of which the second one begins before the first one's reply.
   await phone.unroute(/action=(modify|delete|addProject)/)
   await phone.goto('/view/role.html')
-  await servers.disturb({ name: 'modifyRoleName', fields: { projectno: projectNo }, delay: 1500 })
+  const letGo = await holdUp(phone, '**/*action=modifyRoleName*')
   await change('安全员')
   await change('总工程师')
+  letGo()
   await answer(phone, '修改成')
   await answer(phone, '修改成')
   const [, { roleName }] = (
