@@ -6,7 +6,7 @@ import { LightPresets } from '../materials/lightPresets'
 import { LAYER_VISIBILITY_CHANGED_EVENT } from '../shared/eventNames'
 import { applyStateFilter, type StateFilter } from './applyStateFilter'
 import { layersIn } from './layers'
-import { looksOf, showLooks } from './pictureLooks'
+import { looksOf, looksSavedIn, savedLooks, showLooks } from './pictureLooks'
 import type { Viewer3D } from './Viewer3D'
 
 /** A saved view as JSON. Records also come from other people, so that every value may be missing or wrong. */
@@ -24,13 +24,8 @@ export interface ViewerStateRecord {
     ambientOcclusion?: Partial<{ enabled: boolean; radius: number; intensity: number }>
     /** Exposure and strength of the directional light, both log2. */
     toneMap?: Partial<{ method: number; exposure: number; lightMultiplier: number }>
-    appearance?: Partial<{
-      ghostHidden: boolean
-      ambientShadow: boolean
-      antiAliasing: boolean
-      progressiveDisplay: boolean
-      displayLines: boolean
-    }>
+    /** Looks of the picture, by the names that the rows of `SETTINGS` give them. */
+    appearance?: Record<string, unknown>
   }
   /** Four numbers each. */
   cutplanes?: number[][]
@@ -156,11 +151,10 @@ export class ViewerState {
     const { viewer } = this
     const { impl } = viewer
     const context = impl.renderer()
-    const { ambientShadows, antialiasing, ghosting, lineRendering, progressiveRendering } = looksOf(viewer)
     return {
       environment: impl.lightPresetRow().name,
       ambientOcclusion: {
-        enabled: ambientShadows,
+        enabled: looksOf(viewer).ambientShadows,
         radius: context.getAORadius(),
         intensity: context.getAOIntensity(),
       },
@@ -169,13 +163,7 @@ export class ViewerState {
         exposure: context.getExposureBias(),
         lightMultiplier: this.getToneMapIntensity(),
       },
-      appearance: {
-        ghostHidden: ghosting,
-        ambientShadow: ambientShadows,
-        antiAliasing: antialiasing,
-        progressiveDisplay: progressiveRendering,
-        displayLines: lineRendering,
-      },
+      appearance: savedLooks(viewer),
     }
   }
 
@@ -351,17 +339,12 @@ export class ViewerState {
     const { impl } = viewer
     changedPictures.add(viewer)
     const { enabled, radius, intensity } = ambientOcclusion ?? {}
-    const { progressiveDisplay, displayLines, ghostHidden, antiAliasing } = appearance ?? {}
-    showLooks(viewer, { progressiveRendering: progressiveDisplay, lineRendering: displayLines })
+    const looks = looksSavedIn(appearance ?? {}, impl.is2d)
     if (!impl.is2d) {
       const preset = LightPresets.findIndex(({ name }) => name === environment)
-      showLooks(viewer, {
-        lightPreset: preset < 0 ? undefined : preset,
-        ghosting: ghostHidden,
-        ambientShadows: enabled,
-        antialiasing: antiAliasing,
-      })
+      Object.assign(looks, { lightPreset: preset < 0 ? undefined : preset, ambientShadows: enabled })
     }
+    showLooks(viewer, looks)
     // The preset has brought its own.
     const context = impl.renderer()
     const isOther = radius !== context.getAORadius() || intensity !== context.getAOIntensity()

@@ -29,6 +29,10 @@ interface Look<Value> {
   read(engine: Viewer3DImpl): Value
   /** `others` may change together with it. */
   show(engine: Viewer3DImpl, value: Value, others: { antialiasing?: boolean }): void
+  /** Its name among the appearance in saved views; null when it isn't kept there. */
+  savedAs: string | null
+  /** For machining plans and studies: nothing is drawn over lines, colours and see-through parts. What is undefined stays. */
+  whenClear: Value | undefined
 }
 
 /** What a user may choose. The choice is kept as the preference of that name. */
@@ -133,7 +137,12 @@ export const SETTINGS = {
   ghosting: {
     first: true,
     for3D: true,
-    look: { read: (engine) => engine.showGhosting, show: (engine, on) => engine.toggleGhosting(on) },
+    look: {
+      read: (engine) => engine.showGhosting,
+      show: (engine, on) => engine.toggleGhosting(on),
+      savedAs: 'ghostHidden',
+      whenClear: false,
+    },
   },
   optimizeNavigation: {
     first: onMobile,
@@ -147,6 +156,8 @@ export const SETTINGS = {
     look: {
       read: (engine) => engine.glrenderer().looks.antialias,
       show: (engine, on) => engine.togglePostProcess(engine.glrenderer().looks.sao, on),
+      savedAs: 'antiAliasing',
+      whenClear: true,
     },
   },
   /** Corners are dark. */
@@ -158,6 +169,8 @@ export const SETTINGS = {
       // Each call makes the targets of the picture anew. So this one takes the other look along.
       show: (engine, on, { antialiasing = engine.glrenderer().looks.antialias }) =>
         engine.togglePostProcess(on, antialiasing),
+      savedAs: 'ambientShadow',
+      whenClear: false,
     },
   },
   groundShadow: { first: true, for3D: true, apply: ({ impl }, on) => impl.toggleGroundShadow(on) },
@@ -168,16 +181,28 @@ export const SETTINGS = {
     look: {
       read: (engine) => engine.isEnvMapBackground(),
       show: (engine, on) => engine.toggleEnvMapBackground(on),
+      savedAs: null,
+      whenClear: undefined,
     },
   },
   progressiveRendering: {
     first: true,
-    look: { read: (engine) => engine.progressiveRender, show: (engine, on) => engine.toggleProgressive(on) },
+    look: {
+      read: (engine) => engine.progressiveRender,
+      show: (engine, on) => engine.toggleProgressive(on),
+      savedAs: 'progressiveDisplay',
+      whenClear: undefined,
+    },
   },
   lineRendering: {
     first: true,
     for3D: true,
-    look: { read: (engine) => !engine.linesHidden, show: (engine, on) => engine.hideLines(!on) },
+    look: {
+      read: (engine) => !engine.linesHidden,
+      show: (engine, on) => engine.hideLines(!on),
+      savedAs: 'displayLines',
+      whenClear: true,
+    },
   },
   renderOmbrel: { first: true, for3D: true, apply: ({ impl }, on) => impl.toggleRenderOmbrel(on) },
   environmentMap: { first: false },
@@ -189,6 +214,9 @@ export const SETTINGS = {
     look: {
       read: (engine) => engine.lightOfBuildings,
       show: (engine, index) => engine.resumeLightPreset(index),
+      // Saved views know it by the name of its row.
+      savedAs: null,
+      whenClear: undefined,
     },
     apply: ({ impl }, index) => impl.setLightPreset(index),
   },

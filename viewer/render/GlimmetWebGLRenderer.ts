@@ -8,7 +8,7 @@ import { Gpu } from './gl/Gpu'
 import { Illumination } from './gl/Illumination'
 import type { Destination } from './gl/Targets'
 import { LightingState } from './LightingState'
-import { LooksState } from './LooksState'
+import { makeLooksState } from './LooksState'
 import { RenderTarget } from './RenderTarget'
 import { StepWatch } from './StepWatch'
 import type { ViewerMaterial } from './ViewerMaterial'
@@ -28,7 +28,7 @@ export class GlimmetWebGLRenderer {
   /** The depth comparison and the depth range are free for callers; after other changes call `resetGLState`. */
   readonly context: WebGL2RenderingContext
   readonly lighting = new LightingState()
-  readonly looks = new LooksState()
+  readonly looks = makeLooksState()
   readonly stepWatch = new StepWatch()
   /** Whether `render` clears first, and what. */
   autoClear = true

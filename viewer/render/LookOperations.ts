@@ -2,7 +2,7 @@ import type { Vector3 } from '../foundation/three'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { facesOf } from './gl/textureImages'
 import { type EnvironmentCube, type Lighting, LightingState } from './LightingState'
-import { type Looks, LooksState } from './LooksState'
+import { type Looks, type LooksState, makeLooksState } from './LooksState'
 import type { ViewerMaterial } from './ViewerMaterial'
 
 /**
@@ -12,7 +12,7 @@ import type { ViewerMaterial } from './ViewerMaterial'
 export abstract class LookOperations {
   protected renderer: GlimmetWebGLRenderer | undefined
   /** They count until there is a renderer. */
-  private readonly own = { looks: new LooksState(), lighting: new LightingState() }
+  private readonly own = { looks: makeLooksState(), lighting: new LightingState() }
 
   /** Brings what this context has made into line with the record. */
   abstract followLooks(): void

@@ -3,7 +3,7 @@ import { Mesh, Scene, Vector3 } from '../foundation/three'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LightingState } from './LightingState'
-import { LooksState } from './LooksState'
+import { makeLooksState } from './LooksState'
 import { PhongMaterial } from './PhongMaterial'
 import type { FullScreenPass } from './PostProcessing'
 import { RenderContext } from './RenderContext'
@@ -29,7 +29,7 @@ function setUp(settings: Partial<RenderContextSettings>, works = true) {
   const notes: string[] = []
   const renderer = {
     lighting: new LightingState(),
-    looks: new LooksState(),
+    looks: makeLooksState(),
     stepWatch: new StepWatch(),
     getPixelRatio: () => 1,
     isContextLost: () => false,

@@ -2,6 +2,7 @@ import { stderr } from '../foundation/stderr'
 import type { Light, Scene } from '../foundation/three'
 import type { RenderBatch } from '../scene/RenderBatch'
 import { canDrawDepths, isMRTBroken } from './deviceFaults'
+import { EFFECTS, effectNames, effectsWhere } from './effects'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LookOperations } from './LookOperations'
 import { ObjectIdReader } from './ObjectIdReader'
@@ -66,10 +67,9 @@ export class RenderContext extends LookOperations {
       return
     }
     const { settings } = this
-    const { sao, antialias, toonShaded } = settings
     this.renderer = renderer
     // Only the first context of a renderer has a say of its own.
-    if (renderer.looks.version === 0) renderer.looks.change({ sao, antialias, toonShaded })
+    if (renderer.looks.version === 0) renderer.looks.change(effectsWhere((name) => settings[name]))
     settings.logicalWidth = width
     settings.logicalHeight = height
     this.restore()
@@ -116,17 +116,18 @@ export class RenderContext extends LookOperations {
   /** Answers whether other targets and passes are needed than before. */
   private takeLooks(): boolean {
     const { looks, settings } = this
+    const before = Object.values(settings).join()
+    const is2D = looks.idMaterial !== null
     this.drawer.toggleTwoSided(looks.haveTwoSided)
-    this.post.setIs2D(looks.idMaterial !== null)
+    this.post.setIs2D(is2D)
     this.targets.version++
-    const before = { ...settings }
-    const hasEffects = !settings.isPlain && !looks.idMaterial
-    settings.antialias = hasEffects && looks.antialias
-    settings.idbuffer = !settings.isPlain && (looks.idbuffer || looks.idMaterial !== null)
-    // Both read depths.
-    settings.sao = hasEffects && looks.sao && this.hasDepths()
-    settings.toonShaded = !settings.isPlain && looks.toonShaded && this.hasDepths()
-    return EFFECTS.some((name) => settings[name] !== before[name])
+    settings.idbuffer = !settings.isPlain && (looks.idbuffer || is2D)
+    for (const name of effectNames) {
+      const { for2D, readsDepths } = EFFECTS[name]
+      const isWanted = !settings.isPlain && looks[name] && (for2D || !is2D)
+      settings[name] = isWanted && (!readsDepths || this.hasDepths())
+    }
+    return Object.values(settings).join() !== before
   }
 
   private makePasses(): void {
@@ -391,8 +392,6 @@ export class RenderContext extends LookOperations {
     )
   }
 }
-
-const EFFECTS = ['sao', 'antialias', 'toonShaded', 'idbuffer'] as const
 
 function isEmpty(scene: Scene | RenderBatch): boolean {
   return 'children' in scene && scene.children.length === 0

@@ -1,11 +1,13 @@
-/** What decides which targets and passes a render context has. Owners may set fields before `init`. */
-export interface RenderContextSettings {
-  /** What the context draws of the looks that are asked for. The first context of a renderer begins with its own. */
-  antialias: boolean
-  sao: boolean
-  toonShaded: boolean
+import { type Effects, firstEffects } from './effects'
+
+/**
+ * What decides which targets and passes a render context has. Owners may set fields before `init`. The effects are those
+ * that the context draws of the looks that are asked for. The first context of a renderer begins with its own.
+ */
+export interface RenderContextSettings extends Effects {
+  /** Object ids are drawn. */
   idbuffer: boolean
-  /** It draws none of these four, whatever is asked for. */
+  /** It draws neither effects nor ids, whatever is asked for. */
   isPlain: boolean
   /** Colours in floats. */
   useHdrTarget: boolean
@@ -22,9 +24,7 @@ export interface RenderContextSettings {
 
 export function defaultSettings(): RenderContextSettings {
   return {
-    antialias: true,
-    sao: false,
-    toonShaded: false,
+    ...firstEffects,
     idbuffer: true,
     isPlain: false,
     useHdrTarget: false,

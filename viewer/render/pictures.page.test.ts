@@ -22,7 +22,7 @@ import { RenderScene } from '../scene/RenderScene'
 import { isMobileDevice } from '../shared/device'
 import type { GlimmetWebGLRenderer } from './GlimmetWebGLRenderer'
 import { LineMaterial } from './LineMaterial'
-import { LooksState } from './LooksState'
+import { makeLooksState } from './LooksState'
 import { PhongMaterial } from './PhongMaterial'
 import { RenderContext } from './RenderContext'
 import type { RenderContextSettings } from './RenderContextSettings'
@@ -59,7 +59,7 @@ class Picture {
     const device = `${kind} ${isMobileDevice()}`
     renderer = renderers.get(device) ?? makeRenderer(kind, SIZE, { premultipliedAlpha: false })
     renderers.set(device, renderer)
-    Object.assign(renderer.looks, new LooksState())
+    Object.assign(renderer.looks, makeLooksState())
     Object.assign(this.context.settings, { antialias: false, ...settings })
     this.context.init(renderer, SIZE, SIZE)
     this.context.setClearColors(new Vector3(0, 0, 1))

@@ -1,3 +1,4 @@
+import { EFFECTS, effectNames } from './effects'
 import type { RenderContextSettings } from './RenderContextSettings'
 import type { SceneTarget } from './sceneDraws'
 
@@ -38,8 +39,8 @@ export function canRefine({ antialias, toonShaded, customPresentPass }: RenderCo
 }
 
 /** Whether pictures at rest have normals and depths. */
-export function hasNormals({ sao, toonShaded }: RenderContextSettings): boolean {
-  return sao || toonShaded
+export function hasNormals(settings: RenderContextSettings): boolean {
+  return effectNames.some((name) => settings[name] && EFFECTS[name].readsDepths)
 }
 
 export interface Size {

@@ -1,18 +1,7 @@
 import type { Belongings } from '../../core/Belongings'
-import { showLooks } from '../../core/pictureLooks'
+import { clearLooks, showLooks } from '../../core/pictureLooks'
 import type { Viewer3D } from '../../core/Viewer3D'
 import type { PictureLooks } from '../../core/viewerSettings'
-
-/** Lines, colours and see-through parts are easy to read: nothing is drawn over them. What is undefined stays. */
-const CLEAR: { [Name in keyof PictureLooks]: PictureLooks[Name] | undefined } = {
-  lineRendering: true,
-  ghosting: false,
-  ambientShadows: false,
-  antialiasing: true,
-  lightPreset: undefined,
-  progressiveRendering: undefined,
-  envMapBackground: undefined,
-}
 
 /**
  * Shows the building on show as clearly as a plan or a study needs it, whatever the user has chosen. The choice stays
@@ -31,7 +20,7 @@ export class BorrowedLooks {
   /** The present light stays when none is given. */
   show(lightPreset = this.shown?.lightPreset): void {
     if (this.viewer.engine.is2d) return
-    this.shown = { ...CLEAR, lightPreset }
+    this.shown = { ...clearLooks, lightPreset }
     showLooks(this.viewer, this.shown)
   }
 
