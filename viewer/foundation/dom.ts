@@ -37,6 +37,20 @@ export function showKey(shown: HTMLElement, key: string, defaultValue?: string):
   shown.textContent = translate(key, { defaultValue })
 }
 
+/** Where a screen reader finds the name of an element that has no text. */
+type NameAttribute = 'aria-label' | 'placeholder' | 'title'
+
+export function showKeyIn(shown: HTMLElement, key: string, attribute: NameAttribute = 'aria-label'): void {
+  shown.dataset.i18n = `[${attribute}]${key}`
+  shown.setAttribute(attribute, translate(key))
+}
+
+/** For pictures and signs that answer a click: without it a screen reader passes them over. */
+export function nameButton(shown: HTMLElement, key: string, attribute?: NameAttribute): void {
+  shown.setAttribute('role', 'button')
+  showKeyIn(shown, key, attribute)
+}
+
 /** A link to a page elsewhere, which opens in a window of its own and doesn't learn where it was. */
 export function outsideLink(text: string, href: string): HTMLAnchorElement {
   const anchor = element('a', '', { text })

@@ -10,7 +10,7 @@ const FALLBACK = 'en'
 const LONGEST_WAIT = 15
 const LANGUAGES = 'cs de en es fr it ja ko pl pt-BR ru tr zh-HANS zh-HANT'.split(' ')
 /** At the start of a key: the text goes into this attribute of the element, not into the element. */
-const ATTRIBUTE = /^\[(placeholder|title)\]/
+const ATTRIBUTE = /^\[(aria-label|placeholder|title)\]/
 
 let english: Table = new Map()
 const tables = new Map<string, Table>()

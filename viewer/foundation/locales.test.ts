@@ -42,7 +42,7 @@ test.each(codes)('%s has a text for every English one, with the same places and 
 
 /** How code names a text: to look it up, to show it in an element, or in the record of a button or a row. */
 const NAMED =
-  /(?:\btranslate\(|\bshowKey\([^,()]+,|\b(?:key|tip|caption|label):|\.setToolTip\()\s*'((?:[^'\\]|\\.)+)'/g
+  /(?:\btranslate\(|\b(?:showKey|showKeyIn|nameButton)\([^,()]+,|\b(?:key|tip|caption|label):|\.setToolTip\()\s*'((?:[^'\\]|\\.)+)'/g
 
 test('the tables have every text that the interface names', () => {
   const sources = readdirSync('viewer', { recursive: true, encoding: 'utf8' }).filter(

@@ -1,5 +1,5 @@
 import type { Viewer3D } from '../core/Viewer3D'
-import { element } from '../foundation/dom'
+import { element, nameButton } from '../foundation/dom'
 import { runtime } from '../foundation/runtime'
 import { Cubrix } from '../navigation/cube/Cubrix'
 import './cubrixUi.css'
@@ -35,6 +35,7 @@ export class CubrixUi {
   initInfoButton(): void {
     if (this.viewer.container.querySelector('.infoButton')) return
     this.infoButton = element('div', 'infoButton')
+    nameButton(this.infoButton, 'Model Properties')
     this.infoButton.addEventListener('click', () => {
       const panel = this.viewer.getPropertyPanel(true)
       if (!panel) return
@@ -48,6 +49,7 @@ export class CubrixUi {
   initHomeButton(): void {
     if (this.viewer.container.querySelector('.homeViewWrapper')) return
     this.homeViewContainer = element('div', 'homeViewWrapper')
+    nameButton(this.homeViewContainer, 'Go Home')
     this.homeViewContainer.addEventListener('click', () => this.viewer.navigation.setRequestHomeView(true))
     this.viewer.container.append(this.homeViewContainer)
     this._initHomeMenu(this.homeViewContainer)

@@ -1,4 +1,4 @@
-import { element } from '../../foundation/dom'
+import { element, showKeyIn } from '../../foundation/dom'
 import { giveUpFocus } from '../../ui/gui/menuRows'
 import { Button } from '../../ui/toolbar/Button'
 import { Control } from '../../ui/toolbar/Control'
@@ -32,6 +32,7 @@ export class Timeline extends ControlGroup {
     const { input } = this
     Object.assign(input, { type: 'range', min: '0', max: '100', step: '1', value: '0' })
     input.addEventListener('input', () => actions.setTimelineValue(input.valueAsNumber / 100))
+    showKeyIn(input, 'Click-drag to scrub')
     giveUpFocus(input)
     // The slider opens where the play button was: a double tap there is not for the slider.
     for (const type of ['mousedown', 'touchstart'] as const) {

@@ -1,4 +1,4 @@
-import { element } from '../../foundation/dom'
+import { element, nameButton, showKeyIn } from '../../foundation/dom'
 import { runtime } from '../../foundation/runtime'
 import { LONGEST_NAME } from '../shared/messages'
 import { setUserName } from '../shared/userName'
@@ -29,13 +29,16 @@ export class CollabPromptBox {
     if (!container || CollabPromptBox.isOpen()) return
     const input = element('input', 'collabBoxInputText')
     if (!isInviteWindow) input.maxLength = LONGEST_NAME
+    const asked = isInviteWindow ? 'Review URL' : 'Enter your name'
+    showKeyIn(input, asked)
     const closer = element('div', 'collabBoxClose', { text: '\u00d7' })
+    nameButton(closer, 'Close')
     const box = element(
       'div',
       'collabBox',
       {},
       element('div', 'collabBoxTitle', { key: titleText }),
-      element('div', 'collabBoxText', { key: isInviteWindow ? 'Review URL' : 'Enter your name' }),
+      element('div', 'collabBoxText', { key: asked }),
       element('div', 'collabBoxInputContainer', {}, input),
       closer,
     )

@@ -1,5 +1,5 @@
 import type { Viewer3D } from '../../core/Viewer3D'
-import { element } from '../../foundation/dom'
+import { element, nameButton, showKeyIn } from '../../foundation/dom'
 import { translate } from '../../foundation/i18n'
 import { VIEWER_RESIZE_EVENT } from '../../shared/eventNames'
 import { GuiViewer3D } from '../../ui/gui/GuiViewer3D'
@@ -45,7 +45,7 @@ export class DockingCollabPanel extends DockingPanel {
     const invite = element('button', 'collabBoxOK', { key: 'Invite' })
     this.addEventListener(invite, 'click', () => this.invite())
     this.textInput.maxLength = LONGEST_CHAT
-    this.showPlaceholder()
+    showKeyIn(this.textInput, PLACEHOLDER, 'placeholder')
     whenEntered(this.textInput, () => this.handleChatInput())
     this.content.append(
       element('div', 'userListTable dockingPanelScroll', {}, table),
@@ -228,12 +228,7 @@ export class DockingCollabPanel extends DockingPanel {
     client.sendChatMessage(textInput.value, viewtx.channelId)
     textInput.value = ''
     textInput.removeAttribute('placeholder')
-    textInput.removeAttribute('data-i18n')
-  }
-
-  private showPlaceholder(): void {
-    this.textInput.placeholder = translate(PLACEHOLDER)
-    this.textInput.dataset.i18n = `[placeholder]${PLACEHOLDER}`
+    showKeyIn(textInput, PLACEHOLDER)
   }
 
   // --- Calls --------------------------------------------------------------------------------------------------
@@ -263,8 +258,7 @@ export class DockingCollabPanel extends DockingPanel {
     this.localVideo.muted = true
     this.remoteVideo = video('videoMain')
     const closer = element('div', 'dockingPanelClose', { text: '\u00d7' })
-    closer.title = translate('End video call')
-    closer.dataset.i18n = '[title]End video call'
+    nameButton(closer, 'End video call', 'title')
     closer.addEventListener('click', () => {
       this.p2p.hangup()
       this.removeVideoPanel()

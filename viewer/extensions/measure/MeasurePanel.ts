@@ -1,6 +1,6 @@
 import './measure.css'
 import type { Viewer3D } from '../../core/Viewer3D'
-import { element, showKey } from '../../foundation/dom'
+import { element, showKey, showKeyIn } from '../../foundation/dom'
 import { runtime } from '../../foundation/runtime'
 import { DockingPanel, TITLE_HEIGHT, ViewerPanelMixin } from '../../ui/widgets/DockingPanel'
 import { OptionCheckbox } from '../../ui/widgets/OptionCheckbox'
@@ -183,7 +183,7 @@ export class MeasurePanel extends DockingPanel {
   /** Whatever a button does may change what there is to show. */
   private makeButton(className: string, title: string, onClick: () => void): HTMLElement {
     const button = element('button', `measure-button ${className}`)
-    button.dataset.i18n = `[title]${title}`
+    showKeyIn(button, title, 'title')
     this.addEventListener(button, 'click', () => {
       onClick()
       this.updatePanel()

@@ -1,6 +1,6 @@
 import './simulation.css'
 import type { Viewer3D } from '../../core/Viewer3D'
-import { element, markOwn, showKey } from '../../foundation/dom'
+import { element, markOwn, showKey, showKeyIn } from '../../foundation/dom'
 import { type InstanceTree, idOf, type TreeNode } from '../../scene/InstanceTree'
 import { ISOLATE_EVENT } from '../../shared/eventNames'
 import {
@@ -64,6 +64,8 @@ export class GalleryPanel extends DockingPanel {
       element('div', 'simulation-scale', {}, colorScale, ends),
       figures,
     )
+    showKeyIn(resultsGroup, 'Simulation Results')
+    showKeyIn(resultTypes, 'Type')
     this.addEventListener(resultsGroup, 'change', () => {
       this.fillTypes()
       this.setSimObjectsVisibility()

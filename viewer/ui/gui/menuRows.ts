@@ -1,6 +1,6 @@
 import type { Preferences, PreferenceValue } from '../../core/Preferences'
 import type { Viewer3D } from '../../core/Viewer3D'
-import { element } from '../../foundation/dom'
+import { element, showKeyIn } from '../../foundation/dom'
 
 /** Which preference a row shows, and how its binding ends. */
 export interface SavedRow {
@@ -22,6 +22,7 @@ export function addOptionToggle(
   box.type = 'checkbox'
   box.id = label.htmlFor = key
   box.checked = initialState
+  showKeyIn(box, key)
   const row = element('li', 'toolbar-submenu-listitem', {}, box, label)
   row.addEventListener('click', (event) => {
     event.stopPropagation()
@@ -57,6 +58,7 @@ export function addOptionList(
 ): HTMLSelectElement {
   const list = element('select', 'optionDropDown')
   list.id = `selectMenu_${key}`
+  showKeyIn(list, key)
   entries.forEach((entry, index) => {
     const option = element('option', '', { key: entry })
     option.value = String(index)

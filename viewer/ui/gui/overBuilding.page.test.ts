@@ -15,7 +15,7 @@ import type { SettingsPanel } from '../panels/SettingsPanel'
 import { Button } from '../toolbar/Button'
 import { AlertBox } from '../widgets/AlertBox'
 import { DockingPanel } from '../widgets/DockingPanel'
-import type { GuiViewer3D } from './GuiViewer3D'
+import { GuiViewer3D } from './GuiViewer3D'
 import { addToolButton, type ToolButton } from './toolButton'
 import { EXPLODE_BUTTON } from './toolbar'
 
@@ -281,6 +281,35 @@ test('whatever is open, an open menu lies over it', async () => {
   for (const choice of buttonOf('cut').querySelectorAll('.kelv-button')) {
     const { left, top } = choice.getBoundingClientRect()
     expect(choice.contains(document.elementFromPoint(left + 20, top + 20))).toBe(true)
+  }
+})
+
+test('a screen reader has a name for all that can be used, also in the second viewer of a page', async () => {
+  const place = document.createElement('div')
+  place.style.cssText = 'width:900px;height:600px'
+  document.body.append(place)
+  const second = new GuiViewer3D(place)
+  onTestFinished(() => {
+    second.finish()
+    place.remove()
+  })
+  second.start()
+  second.createUI('3d')
+  for (const gui of [viewer, second]) {
+    gui.showModelStructurePanel(true)
+    gui.showRenderingOptions(true)
+    gui.showViewer3dOptions(true)
+    gui.getPropertyPanel(true)?.setVisible(true)
+    for (const id of ['explodeTool', 'settingsTool']) {
+      gui.container.querySelector<HTMLElement>(`#toolbar-${id}`)?.click()
+    }
+    const controls = browserPage.elementLocator(gui.container)
+    for (const role of ['button', 'checkbox', 'combobox', 'searchbox', 'slider', 'spinbutton']) {
+      expect(controls.getByRole(role).elements().length, role).toBeGreaterThan(0)
+      expect(controls.getByRole(role, { name: /^$/ }).elements(), role).toEqual([])
+    }
+    expect(controls.getByRole('button', { name: 'Close' }).elements()).toHaveLength(4)
+    expect(controls.getByRole('checkbox', { name: 'Ambient shadows' }).elements()).toHaveLength(1)
   }
 })
 

@@ -1,11 +1,12 @@
 import { Belongings } from '../../core/Belongings'
 import { buildFlags } from '../../foundation/buildFlags'
+import { nameButton } from '../../foundation/dom'
 import { hasFullscreen } from '../../foundation/fullscreen'
 import { ScreenMode } from '../../foundation/ScreenModeDelegate'
 import { GEOMETRY_LOADED_EVENT, RESET_EVENT, TOOL_CHANGE_EVENT } from '../../shared/eventNames'
 import type { Button } from '../toolbar/Button'
 import { ControlGroup } from '../toolbar/ControlGroup'
-import { createDebugMenu } from './debugMenu'
+import { createDebugMenu, STATISTICS } from './debugMenu'
 import type { GuiViewer3D, SceneKind } from './GuiViewer3D'
 import { centreToolbar } from './layout'
 import { createSettingsMenu } from './settingsMenu'
@@ -87,6 +88,7 @@ export class SceneInterface {
       group,
       widerThan: ROOM_FOR_DEVELOPERS,
     })
+    nameButton(this.debugButton.icon, STATISTICS)
     this.gui.createDebugSubmenu(this.debugButton)
   }
 

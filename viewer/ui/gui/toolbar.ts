@@ -1,5 +1,5 @@
 import type { Belongings } from '../../core/Belongings'
-import { element } from '../../foundation/dom'
+import { element, showKeyIn } from '../../foundation/dom'
 import { runtime } from '../../foundation/runtime'
 import { EXPLODE_CHANGE_EVENT, MODEL_UNLOADED_EVENT } from '../../shared/eventNames'
 import { Button } from '../toolbar/Button'
@@ -55,6 +55,7 @@ export function addSettingsButton(gui: GuiViewer3D, record: ToolButton, name?: S
 export function addExplodeSlider(gui: GuiViewer3D, own: Belongings): void {
   const slider = element('input', 'explode-slider')
   Object.assign(slider, { type: 'range', min: '0', max: '1', step: '0.01', value: '0' })
+  showKeyIn(slider, 'Explode model')
   // Whoever has pulled the model apart: a saved view, a page or another user.
   const follow = () => {
     slider.value = String(gui.engine.getExplodeScale())

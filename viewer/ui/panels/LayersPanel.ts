@@ -1,5 +1,5 @@
 import type { Viewer3D } from '../../core/Viewer3D'
-import { element } from '../../foundation/dom'
+import { element, nameButton } from '../../foundation/dom'
 import { translate, whenLanguageChanges } from '../../foundation/i18n'
 import { isMac } from '../../shared/device'
 import type { LayerTreeNode } from '../../shared/drawing'
@@ -164,8 +164,7 @@ export class LayersPanel extends DockingPanel {
     node: LayerTreeNode | null,
   ): HTMLElement {
     const image = element('div', className)
-    image.title = translate(titleKey)
-    image.dataset.i18n = `[title]${titleKey}`
+    nameButton(image, titleKey, 'title')
     image.addEventListener('click', (event) => {
       event.stopPropagation()
       this.onImageClick(node, event)

@@ -19,7 +19,10 @@ beforeEach(() => {
 afterEach(() => viewer.finish())
 
 const captions = (table: string) =>
-  Array.from(document.querySelectorAll<HTMLElement>(`#${table} [data-i18n]`), ({ dataset }) => dataset.i18n)
+  Array.from(
+    document.querySelectorAll<HTMLElement>(`#${table} [data-i18n]:not([aria-label])`),
+    ({ dataset }) => dataset.i18n,
+  )
 
 function checkboxOf(panel: ViewerSettingsPanel, caption: string): OptionCheckbox {
   const found = [...panel.controls.values()].find(

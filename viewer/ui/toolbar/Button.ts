@@ -1,4 +1,4 @@
-import { element, markOwn } from '../../foundation/dom'
+import { element, markOwn, nameButton } from '../../foundation/dom'
 import { isTouchDevice } from '../../shared/device'
 import { Control, type ControlOptions } from './Control'
 import '../icons/icons.css'
@@ -53,6 +53,12 @@ export class Button extends Control {
     this.state = state
     this.fireEvent({ type: Button.Event.STATE_CHANGED, state })
     return true
+  }
+
+  /** It also names the icon: menus stand inside buttons, too. */
+  override setToolTip(text: string): boolean {
+    nameButton(this.icon, text)
+    return super.setToolTip(text)
   }
 
   setIcon(iconClass: string): void {

@@ -1,4 +1,4 @@
-import { element } from '../../foundation/dom'
+import { element, nameButton } from '../../foundation/dom'
 import type { EventOf } from '../../foundation/EventDispatcher'
 import { Button, type ButtonState } from './Button'
 import type { ControlOptions } from './Control'
@@ -60,6 +60,11 @@ export class ComboButton extends Button {
   /** From now on the button leaves the fly-out open. It stays in there. */
   removeControl(button: Button): void {
     button.removeEventListener(Button.Event.CLICK, this.toggleFlyoutVisible)
+  }
+
+  override setToolTip(text: string): boolean {
+    nameButton(this.arrowButton.icon, text)
+    return super.setToolTip(text)
   }
 
   override setState(state: ButtonState): boolean {

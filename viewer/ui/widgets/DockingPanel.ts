@@ -1,4 +1,4 @@
-import { element, showKey } from '../../foundation/dom'
+import { element, nameButton, showKey } from '../../foundation/dom'
 import type { EventDispatcher, EventListener } from '../../foundation/EventDispatcher'
 import { dragPanel, type PanelDrag } from './dragPanel'
 import { tellWhole } from './wholeText'
@@ -259,6 +259,7 @@ export class DockingPanel {
 
   createCloseButton(): HTMLElement {
     const closer = element('div', 'dockingPanelClose', { text: '\u00d7' })
+    nameButton(closer, 'Close')
     this.initializeCloseHandler(closer)
     return closer
   }

@@ -1,4 +1,4 @@
-import { element } from '../../foundation/dom'
+import { element, nameButton } from '../../foundation/dom'
 import '../theme.css'
 import './messages.css'
 
@@ -33,6 +33,7 @@ export const HudMessage = {
     hudMessage.append(element('div', 'hudTitle', { key: msgTitleKey, text: msgTitleDefaultValue }))
     if (closeCB) {
       const close = element('div', 'hudClose', { text: '\u00d7' })
+      nameButton(close, 'Close')
       close.addEventListener('click', (event) => {
         HudMessage.dismiss()
         closeCB(event)

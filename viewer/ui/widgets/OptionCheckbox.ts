@@ -1,4 +1,4 @@
-import { element, markOwn } from '../../foundation/dom'
+import { element } from '../../foundation/dom'
 import { OptionRow, type OptionRowOptions } from './OptionRow'
 
 /** On or off. A click anywhere in the row changes it. */
@@ -20,7 +20,7 @@ export class OptionCheckbox extends OptionRow {
       checked: initialState,
     })
     this.sliderRow.classList.add('optionCheckbox')
-    markOwn(this.sliderRow.insertCell()).append(this.checkElement)
+    this.addControl(this.checkElement)
 
     this.checkElement.addEventListener('change', () => this.fireChangeEvent())
     this.checkElement.addEventListener('click', (event) => event.stopPropagation())

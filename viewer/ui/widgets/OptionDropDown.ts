@@ -1,4 +1,4 @@
-import { element, markOwn } from '../../foundation/dom'
+import { element } from '../../foundation/dom'
 import { OptionRow, type OptionRowOptions } from './OptionRow'
 
 /** One of several entries, whose names are locale keys. */
@@ -21,7 +21,7 @@ export class OptionDropDown extends OptionRow {
     this.dropdownElement = element('select', 'optionDropDown', {}, ...entries)
     this.dropdownElement.id = `${caption}_dropdown`
     this.dropdownElement.selectedIndex = this.selectedIndex = initialItemIndex
-    markOwn(this.sliderRow.insertCell()).append(this.dropdownElement)
+    this.addControl(this.dropdownElement)
     this.dropdownElement.addEventListener('change', () => this.fireChangeEvent())
   }
 

@@ -1,4 +1,4 @@
-import { element, markOwn } from '../../foundation/dom'
+import { element, markOwn, showKeyIn } from '../../foundation/dom'
 import { EventDispatcher } from '../../foundation/EventDispatcher'
 import '../theme.css'
 import './optionRows.css'
@@ -32,6 +32,12 @@ export abstract class OptionRow extends EventDispatcher {
     this.sliderRow = insertRow(tbody, insertAtIndex)
     this.caption = element('div', '', { key: caption })
     markOwn(this.sliderRow.insertCell()).append(this.caption)
+  }
+
+  /** At the end of the row, unless it has a place. A screen reader tells it by the caption. */
+  protected addControl(control: HTMLElement): void {
+    showKeyIn(control, this.caption.dataset.i18n as string)
+    if (!control.parentNode) markOwn(this.sliderRow.insertCell()).append(control)
   }
 
   fireChangeEvent(): void {

@@ -1,4 +1,4 @@
-import { element, markOwn } from '../../foundation/dom'
+import { element } from '../../foundation/dom'
 import { OptionRow, type OptionRowOptions } from './OptionRow'
 
 /** A number, to drag or to type. */
@@ -23,7 +23,7 @@ export class OptionSlider extends OptionRow {
       ...range,
     })
     this.caption.after(this.sliderElement)
-    markOwn(this.sliderRow.insertCell()).append(this.stepperElement)
+    for (const control of [this.sliderElement, this.stepperElement]) this.addControl(control)
 
     this.stepperElement.addEventListener('change', () => this.takeTyped())
     for (const type of ['input', 'change']) {

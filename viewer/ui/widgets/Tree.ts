@@ -198,13 +198,15 @@ export class Tree<Node> {
     const row = this.createHtmlElement_(parentElement, isGroup ? 'group' : 'leaf', 'expanded')
     row.setAttribute(ID_ATTRIBUTE, id)
     const header = this.createHtmlElement_(row, 'header')
-    this.createHtmlElement_(header, 'icon')
+    const icon = this.createHtmlElement_(header, 'icon')
     myDelegate.createTreeNode(node, header, options)
     this.nodeToElement.set(id, row)
     this.nodeIdToNode.set(id, node)
     const isTopLevel = depth === (options?.excludeRoot ? 1 : 0)
     if (isTopLevel) row.style[isGroup ? 'left' : 'marginLeft'] = '0px'
     if (isGroup) {
+      icon.setAttribute('role', 'button')
+      icon.setAttribute('aria-label', header.textContent)
       this.myGroupNodes.push(row)
       this.#unopened.set(row, { node, options, depth })
       if (this.myOptions.startCollapsed) row.className = 'collapsed'

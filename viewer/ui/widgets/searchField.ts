@@ -1,5 +1,4 @@
-import { element } from '../../foundation/dom'
-import { translate } from '../../foundation/i18n'
+import { element, showKeyIn } from '../../foundation/dom'
 import './searchField.css'
 
 /** Milliseconds without a key until the text counts as typed. */
@@ -19,8 +18,7 @@ export function searchField(
 ): SearchField {
   const input = element('input', className)
   input.type = 'search'
-  input.placeholder = translate(placeholderKey)
-  input.dataset.i18n = `[placeholder]${placeholderKey}`
+  showKeyIn(input, placeholderKey, 'placeholder')
 
   let timer: number | undefined
   let searched = ''
