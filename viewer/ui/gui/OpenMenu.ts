@@ -19,11 +19,12 @@ export class OpenMenu {
     }
     this.whileOpen.hotkeys('Kelvoran.OpenMenu', [{ keycodes: [KeyCode.ESCAPE], onRelease }])
     this.whileOpen.add(close)
-    // In older browsers the layer below a menu ends at the viewer's edge.
-    const closeOutside = ({ target }: Event) => {
-      if (!this.viewer.container.contains(target as Node)) this.close()
+    // Whoever turns to a panel wants to see all of it. In older browsers the layer below a menu ends at the viewer's edge.
+    const makeWay = ({ target }: Event) => {
+      const isBeside = !this.viewer.container.contains(target as Node)
+      if (isBeside || (target as Element).closest('.dockingPanel')) this.close()
     }
-    addEventListener('click', closeOutside, { capture: true, signal: this.whileOpen.signal })
+    addEventListener('click', makeWay, { capture: true, signal: this.whileOpen.signal })
   }
 
   close(): void {

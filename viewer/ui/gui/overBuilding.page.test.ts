@@ -266,22 +266,49 @@ test('two fingers that land on the toolbar don’t zoom the page', async () => {
   expect(window.top?.visualViewport?.scale).toBe(1)
 })
 
-test('whatever is open, an open menu lies over it', async () => {
+test('a panel lies over the toolbar, the one that was touched last over the others, and an open menu over all', async () => {
   const choices = ['first', 'second'].map((id) => ({ id, icon: 'kelv-icon-box' }))
   onTestFinished(
     addToolButton(viewer, { id: 'toolbar-cut', icon: 'kelv-icon-box', isFirst: true, beside: [], choices }),
   )
   buttonOf('explodeTool').click()
   onTestFinished(() => buttonOf('explodeTool').click())
-  const panel = addPanel('all')
+  const [panel, other] = ['all', 'other'].map(addPanel) as [DockingPanel, DockingPanel]
+  for (const { container } of [panel, other]) container.style.resize = 'none'
   panel.setVisible(true)
-  Object.assign(panel.container.style, { width: '100%', height: '100%', resize: 'none' })
-  await mouse.move(100, 200)
+  other.setVisible(true)
+  Object.assign(panel.container.style, { width: '100%', height: '100%' })
+  Object.assign(other.container.style, { left: '0', top: '300px' })
+  const isInFront = ({ container }: DockingPanel, x: number, y: number) =>
+    container.contains(document.elementFromPoint(x, y))
+  const { left, top } = buttonOf('cut').getBoundingClientRect()
+  expect([isInFront(panel, left + 20, top + 20), isInFront(other, 100, 400)]).toEqual([true, true])
+  await touch('600,200 | up')
+  // A mouse also raises what it points at.
+  await mouse.move(950, 20)
+  expect(isInFront(panel, 100, 400)).toBe(true)
   buttonOf('cut').click()
   for (const choice of buttonOf('cut').querySelectorAll('.kelv-button')) {
     const { left, top } = choice.getBoundingClientRect()
     expect(choice.contains(document.elementFromPoint(left + 20, top + 20))).toBe(true)
   }
+  panel.container.click()
+  expect(isInFront(panel, left + 20, top - 60)).toBe(true)
+})
+
+test('beside a panel that covers half of it, the toolbar tells what its buttons are', async () => {
+  const panel = addPanel('low')
+  panel.setVisible(true)
+  const button = buttonOf('settingsTool')
+  const tip = button.querySelector('.kelv-control-tooltip') as HTMLElement
+  // Else nothing finds it.
+  tip.style.pointerEvents = 'auto'
+  const { left, top } = button.getBoundingClientRect()
+  const height = top - page.getBoundingClientRect().top
+  Object.assign(panel.container.style, { left: `${left - 100}px`, top: '0', height: `${height}px` })
+  await mouse.move(left + 20, top + 20)
+  const { x, y } = tip.getBoundingClientRect()
+  await expect.poll(() => document.elementFromPoint(x + 5, y + 5) === tip).toBe(true)
 })
 
 test('a screen reader has a name for all that can be used, also in the second viewer of a page', async () => {

@@ -27,7 +27,7 @@ export function createSettingsMenu(gui: GuiViewer3D, kind: SceneKind, button: Bu
     if (index > 0) addDivider(menu)
     addLink(menu, key, () => {
       toggleTab(gui, tab)
-      // A mouse raises the panel by pointing at it. A finger can't, and the menu lies over it.
+      // On a phone the menu would cover the panel.
       if (isTouchDevice()) turn(false)
     })
   })
@@ -94,6 +94,7 @@ export function hangOn(
   placeAbove(menu, button, gui.container)
   const show = (isOpen: boolean) => {
     menu.classList.toggle('kelv-hidden', !isOpen)
+    button.container.classList.toggle('menuOpen', isOpen)
     button.setState(isOpen ? Button.State.ACTIVE : Button.State.INACTIVE)
   }
   const turn = (opens: boolean) => {

@@ -39,6 +39,9 @@ export class ComboButton extends Button {
     this.subMenu.addClass('toolbar-vertical-group')
     this.subMenu.setVisible(false)
     this.subMenu.container.append(this.makeClickOff())
+    this.subMenu.addEventListener(RadioButtonGroup.Event.VISIBILITY_CHANGED, ({ isVisible }) => {
+      this.container.classList.toggle('menuOpen', isVisible)
+    })
     this.subMenu.addEventListener(
       RadioButtonGroup.Event.ACTIVE_BUTTON_CHANGED,
       this.subMenuActiveButtonChangedHandler,

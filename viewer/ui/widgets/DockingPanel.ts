@@ -99,6 +99,7 @@ export class DockingPanel {
     this.closer = this.createCloseButton()
     this.container.append(this.closer)
     this.addEventListener(this.container, 'pointerover', tellWhole)
+    this.addEventListener(this.container, 'pointerdown', () => this.comeToFront())
   }
 
   /** The end of the panel. */
@@ -136,8 +137,7 @@ export class DockingPanel {
       }
       style.maxWidth = `${width}px`
       style.maxHeight = `${height}px`
-      this.parentContainer.querySelector('.dockingPanel.latest')?.classList.remove('latest')
-      container.classList.add('latest')
+      this.comeToFront()
     } else {
       container.lastWidth = style.width
       container.lastHeight = style.height
@@ -145,6 +145,11 @@ export class DockingPanel {
     style.display = show ? 'block' : 'none'
     if (show) this.findRoom()
     for (const callback of [...this.visibilityCallbacks]) callback(show)
+  }
+
+  private comeToFront(): void {
+    this.parentContainer.querySelector('.dockingPanel.latest')?.classList.remove('latest')
+    this.container.classList.add('latest')
   }
 
   isVisible(): boolean {
