@@ -190,10 +190,9 @@ test('a second click on the cross presses none of the buttons that come down the
   const { left, top } = (page.querySelector('#toolbar-animationClose') as Element).getBoundingClientRect()
   const press = vi.fn()
   page.querySelector('#toolbar-debugTool')?.addEventListener('click', press, true)
-  for (const _ of [1, 2]) {
-    await mouse.press(left + 20, top + 20)
-    await mouse.release(left + 20, top + 20)
-  }
+  // All at once: a busy machine would make a slow pair of it.
+  const { press: down, release: up } = mouse
+  await Promise.all([down, up, down, up].map((act) => act(left + 20, top + 20)))
   expect([shown('#animationTools'), press.mock.calls.length]).toEqual([false, 0])
 })
 
@@ -231,7 +230,7 @@ test.each([
     ])
   }
   const { width: length, height } = slider().getBoundingClientRect()
-  expect([length >= 120, height >= 40]).toEqual([true, true])
+  expect([length >= 135, height >= 40]).toEqual([true, true])
   expect([shown('#toolbar-animationForward'), shown('#toolbar-animationClose')]).toEqual([hasSteps, true])
 })
 
