@@ -8,6 +8,7 @@ import {
   enterProject,
   holdUp,
   openPhone,
+  openTab,
   pickPhotos,
   pressBack,
   servers,
@@ -113,6 +114,21 @@ test('a second tap does not reach what the first one has put under the finger', 
   await phone.goto('/view/supplier.html')
   await tapTwice(phone, phone.getByRole('button', { name: '添加供应商' }))
   await phone.getByPlaceholder('填写供应商名称').fill('江北')
+
+  await phone.goto('/slip.html?x=4')
+  await tapTwice(phone, phone.getByRole('button', { name: '切换项目' }))
+  await answer(phone, '确认退出项目？', '取消')
+  await openTab(phone, '首页')
+  const task = phone.getByRole('link', { name: title })
+  const tile = phone.getByRole('button', { name: '进度' })
+  await tapTwice(phone, tile, task)
+  await task.tap()
+  // The page before comes back as it was left.
+  const back = phone.getByLabel('返回')
+  await phone.getByRole('button', { name: '编辑' }).waitFor()
+  await tapTwice(phone, back, task)
+  await back.tap()
+  await tile.waitFor()
 })
 
 test('what was typed is there again after the back key, and when the phone has thrown the page away', async () => {

@@ -76,11 +76,11 @@ test('an amount is stored as it was written', async () => {
   await phone.goto('/view/addCapital.html')
   await phone.getByPlaceholder('资金任务名称').fill('水泥')
   await phone.getByPlaceholder('资金往来公司名称').fill('东源公司')
-  await choose(phone, '选择日期', '选择时刻')
   const amount = phone.getByPlaceholder('金额')
   const send = phone.getByRole('button', { name: '上传资金任务' })
   await amount.pressSequentially('28500,50')
-  await phone.getByPlaceholder('备注').tap()
+  // The text that appears moves them.
+  await choose(phone, '选择日期', '选择时刻')
   await phone.getByText('请输入金额，如').waitFor()
   await send.tap()
   await answer(phone, '金额格式有误')

@@ -153,16 +153,21 @@ export async function pressBack(phone: Page): Promise<void> {
   await phone.goBack({ waitUntil: 'commit' })
 }
 
-/** Taps the place of a button twice, while what comes with the first tap is still coming however busy the machine is. */
-export async function tapTwice(phone: Page, button: Locator): Promise<void> {
+/**
+ * Taps the place of a button twice, while what comes with the first tap is still coming however busy the machine is. On the
+ * quickest line the second tap finds what comes `next`.
+ */
+export async function tapTwice(phone: Page, button: Locator, next?: Locator): Promise<void> {
   const { x, y, width, height } = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   const session = await phone.context().newCDPSession(phone)
   const finger = [{ x: x + width / 2, y: y + height / 2 }]
   await session.send('Animation.enable')
   await session.send('Animation.setPlaybackRate', { playbackRate: 0.001 })
   await phone.clock.pauseAt(Date.now() + 1000)
-  for (const type of ['touchStart', 'touchEnd', 'touchStart', 'touchEnd'] as const) {
-    await session.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchStart' ? finger : [] })
+  for (const awaited of [next, undefined]) {
+    await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: finger })
+    await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await awaited?.waitFor()
   }
   await phone.clock.resume()
   await session.send('Animation.setPlaybackRate', { playbackRate: 1 })

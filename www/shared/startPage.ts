@@ -2,6 +2,7 @@ import '../../viewer/shared/olderBrowsers'
 import 'vant/es/style/base.css'
 import './app.css'
 import './refusedStorage'
+import './taps'
 import { type Component, createApp } from 'vue'
 import { sessionHasChanged } from './people/session'
 import { type Needs, signInFirst } from './people/signInFirst'
@@ -58,8 +59,6 @@ function hideWhenLeft(): void {
     if (persisted && (isDone || draftsHaveChanged() || sessionHasChanged())) reloadPage()
     else page.style.opacity = ''
     if (!persisted) return
-    // The second one of two quick taps was meant for the page before.
-    page.animate({ pointerEvents: ['none', 'none'] }, 300)
     followEntries()
   })
 }

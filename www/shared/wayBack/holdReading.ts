@@ -14,8 +14,9 @@ export function holdReading(scroller: HTMLElement): void {
     const { left, top, bottom, width } = scroller.getBoundingClientRect()
     row = null
     for (let y = top + 2 * STEP; !row && y < bottom; y += STEP) {
-      const found = document.elementFromPoint(left + width / 2, y)?.closest('li, tr, article') ?? null
-      if (scroller.contains(found)) row = found
+      // Something may lie over the list.
+      const found = document.elementsFromPoint(left + width / 2, y)
+      row = found.find((part) => part.matches('li, tr, article') && scroller.contains(part)) ?? null
     }
     place = row ? placeOf(row) : 0
   }

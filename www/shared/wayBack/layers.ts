@@ -1,4 +1,5 @@
 import { type Ref, watch } from 'vue'
+import { takeSecondTap } from '../taps'
 import { coverPage, leaveBackwards, onCoverGone } from './pageHistory'
 
 /** How to close what lies over the page, the topmost last. */
@@ -6,6 +7,7 @@ const layers = new Set<() => void>()
 
 /** Answers what to call when the layer has gone. */
 export function addLayer(close: () => void): () => void {
+  takeSecondTap()
   layers.add(close)
   coverPage(layers.size)
   return () => layers.delete(close)
