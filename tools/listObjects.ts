@@ -2,7 +2,9 @@ import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { InstanceTreeAccess } from '../viewer/shared/InstanceTreeAccess'
-import { openPackage } from '../viewer/worker/package/doLoadVkt'
+import type { Package } from '../viewer/shared/modelPackage'
+import type { WorkerReply } from '../viewer/shared/protocol'
+import { doLoadVkt } from '../viewer/worker/package/doLoadVkt'
 import { buildObjectTree } from '../viewer/worker/properties/objectTree'
 import { PropertyDatabase, type PropertyFiles } from '../viewer/worker/properties/PropertyDatabase'
 
@@ -31,9 +33,13 @@ function print(dbId: number, indent: string): void {
 
 /** Reads the files with the viewer's own readers. */
 async function readTree(url: string): Promise<InstanceTreeAccess> {
-  const side = { post() {}, fetch: async (path: string) => readFileSync(path) }
+  let vkt: Package | undefined
+  const post = (reply: WorkerReply) => {
+    if (reply && 'vkt' in reply) vkt = reply.vkt
+  }
   const settings = { headers: {}, auth: false, viewing_url: '', vlt_url: '', queryParams: '' }
-  const vkt = await openPackage({ operation: 'LOAD_VKT', url, ...settings }, side)
+  const fetch = async (path: string) => readFileSync(path)
+  await doLoadVkt({ operation: 'LOAD_VKT', url, ...settings }, { post, fetch })
   if (!vkt) throw new Error(`${url} could not be read`)
   const files = Object.entries(vkt.propertydb).map(([kind, [path]]) => [
     kind,

@@ -1,13 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ScriptedWorker, useScriptedWorkers } from '../../test/fixtures/scriptedWorkers'
 import { LoadFailure } from '../shared/LoadFailure'
+import { FIRST_PACKS } from '../shared/packWorkers'
 import type { FetchSettings, LoadGeometryRequest, MeshMessage, WorkerReply } from '../shared/protocol'
 import { PackPool, type PackPoolOwner } from './PackPool'
 import { startWorker } from './workerFactory'
 
 beforeEach(useScriptedWorkers)
-
-const WORKERS = 6
 
 const MESH = {} as MeshMessage['mesh']
 const ERROR = { code: 2, msg: 'bad', args: {} } as const
@@ -36,18 +35,25 @@ function poolOf(count: number, owner: Partial<PackPoolOwner> = {}) {
   const onAllRequested = vi.fn()
   const takeMesh = vi.fn()
   const geompacks = Array.from({ length: count }, (_, id) => ({ id: `${id}.pf`, uri: `${id}` }))
-  const pool = new PackPool(
-    Array.from({ length: WORKERS }, () => startWorker()),
-    {
-      settingsFor: (url) => ({ url }) as FetchSettings,
-      missingPacks: () => [],
-      takeMesh,
-      onProgress: (percent) => percents.push(percent),
-      onAllRequested,
-      onEnd,
-      ...owner,
-    },
-  )
+  const reader = startWorker()
+  const pool = new PackPool(reader, {
+    settingsFor: (url) => ({ url }) as FetchSettings,
+    missingPacks: () => [],
+    takeMesh,
+    onProgress: (percent) => percents.push(percent),
+    onAllRequested,
+    onEnd,
+    ...owner,
+  })
+  reader.listen({
+    onReply: (reply) => pool.receive(0, reply),
+    onCrash: (message) => pool.loseWorker(0, message),
+  })
+  // The reader asks itself for its first packs.
+  const [{ requests }] = ScriptedWorker.all
+  for (const packId of geompacks.keys()) {
+    if (packId < FIRST_PACKS) requests.push({ packId, workerId: 0 } as LoadGeometryRequest)
+  }
   pool.start(geompacks)
   return { pool, percents, onEnd, onAllRequested, takeMesh }
 }
@@ -57,7 +63,7 @@ const requestsOf = (worker: ScriptedWorker) => worker.requests as LoadGeometryRe
 test('every pack ends once, in whatever way and order, and the load ends with the last one', () => {
   for (let round = 0; round < 200; round++) {
     useScriptedWorkers()
-    const count = round % 10
+    const count = round % 20
     const { percents, onEnd, onAllRequested, takeMesh } = poolOf(count)
     const kinds = Object.keys(ENDINGS)
     const chosen = Array.from({ length: count }, () => kinds[Math.floor(Math.random() * kinds.length)])
@@ -88,19 +94,19 @@ test('every pack ends once, in whatever way and order, and the load ends with th
 
 test('what the picture lacks is sent next, to the worker with the least to do', () => {
   let missing: number[] = []
-  poolOf(10, { missingPacks: () => missing })
-  missing = [2, 99, 8]
+  poolOf(20, { missingPacks: () => missing })
+  missing = [2, 99, 18]
   const third = ScriptedWorker.all[2]
   const [request] = requestsOf(third)
   third.reply({ url: '', packId: request.packId, workerId: 2, progress: 0.5 })
-  expect(requestsOf(third).map(({ packId }) => packId)).toEqual([2, 8])
+  expect(requestsOf(third).map(({ packId }) => packId)).toEqual([7, 18])
 })
 
 test('a server that says nothing to any worker is not asked for the rest', () => {
   const { onEnd, percents } = poolOf(99)
   const error = { code: 3, msg: 'Network failure', args: { isSilent: true } } as const
   const answer = (worker: ScriptedWorker, place: number, replies: object[]) => {
-    const { packId } = requestsOf(worker).at(-1)!
+    const { packId } = requestsOf(worker).shift()!
     for (const reply of replies) worker.reply({ ...reply, packId, workerId: place } as WorkerReply)
   }
   const [first, ...others] = ScriptedWorker.all
@@ -113,11 +119,23 @@ test('a server that says nothing to any worker is not asked for the rest', () =>
   expect([percents.at(-1), ScriptedWorker.alive]).toEqual([100, []])
 })
 
-test('packs of a worker that breaks down fail; with no worker left all do', () => {
+test('a worker that breaks down loses what it was reading, and others download the rest', () => {
+  const { onEnd, percents } = poolOf(9)
+  const [reader] = ScriptedWorker.all
+  reader.reply({ url: '', packId: 0, workerId: 0, progress: 0.5 })
+  reader.crash()
+  expect(percents).toHaveLength(1)
+  for (const worker of ScriptedWorker.alive) {
+    for (const request of requestsOf(worker)) {
+      for (const reply of ENDINGS.loaded(request)) worker.reply(reply)
+    }
+  }
+  expect([percents.length, onEnd.mock.calls]).toEqual([9, [[new LoadFailure(3, 'no script')]]])
+})
+
+test('with no worker left all packs fail', () => {
   const { onEnd } = poolOf(9)
-  ScriptedWorker.all[0].crash()
-  expect(onEnd).not.toHaveBeenCalled()
-  for (const worker of ScriptedWorker.alive) worker.crash()
+  while (ScriptedWorker.alive.length > 0) ScriptedWorker.alive[0].crash()
   expect(onEnd.mock.calls).toEqual([[new LoadFailure(3, 'no script')]])
 })
 

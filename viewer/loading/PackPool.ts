@@ -1,8 +1,9 @@
 import { packNumber } from '../shared/fragments'
 import { LoadFailure } from '../shared/LoadFailure'
+import { FIRST_PACKS, NUM_WORKER_THREADS } from '../shared/packWorkers'
 import type { FetchSettings, MeshMessage, WorkerErrorMessage, WorkerReply } from '../shared/protocol'
 import { brokenWorker, unusable } from './loadFailures'
-import type { ViewerWorker } from './workerFactory'
+import { startWorker, type ViewerWorker } from './workerFactory'
 
 /** What the pool does not decide by itself. */
 export interface PackPoolOwner {
@@ -31,17 +32,20 @@ interface Pack {
 
 /** A place in the pool, with the packs that its worker has in hand. */
 interface Place {
-  /** Null once it has broken down. */
-  worker: ViewerWorker | null
+  /** Made for its first pack, and null once it has broken down. */
+  worker?: ViewerWorker | null
   packs: Set<Pack>
 }
 
 /** A downloading pack keeps its worker busy for longer than one that is only read. */
 const LOAD = { waiting: 0, downloading: 2, reading: 1, over: 0 }
 
-/** Spreads the geometry packs of a model over workers, and sees every pack to its end. */
+/**
+ * Spreads the geometry packs of a model over workers, and sees every pack to its end. In the first place is the worker
+ * that has read the package.
+ */
 export class PackPool {
-  private readonly places: Place[]
+  private readonly places: Place[] = Array.from({ length: NUM_WORKER_THREADS }, () => ({ packs: new Set() }))
   private count = 0
   private readonly byId = new Map<number, Pack>()
   /** In the order of the package. */
@@ -53,18 +57,13 @@ export class PackPool {
   private isEnded = false
 
   constructor(
-    workers: ViewerWorker[],
+    reader: ViewerWorker,
     private readonly owner: PackPoolOwner,
   ) {
-    this.places = workers.map((worker) => ({ worker, packs: new Set() }))
-    workers.forEach((worker, place) => {
-      worker.listen({
-        onReply: (reply) => this.receive(place, reply),
-        onCrash: (message) => this.loseWorker(place, message),
-      })
-    })
+    this.places[0].worker = reader
   }
 
+  /** The reader goes on with the first packs by itself. */
   start(geompacks: { id: string; uri: string }[]): void {
     this.count = this.notOver = geompacks.length
     for (const { id, uri } of geompacks) {
@@ -72,9 +71,9 @@ export class PackPool {
       this.waiting.add(pack)
       if (!this.byId.has(pack.id)) this.byId.set(pack.id, pack)
     }
+    for (const pack of [...this.waiting].slice(0, FIRST_PACKS)) this.give(pack, this.places[0])
     if (this.count === 0) this.finish()
-    else if (this.living() === 0) this.giveUp()
-    for (let sent = 0; sent < this.places.length; sent++) this.sendNext()
+    this.sendToAll()
   }
 
   /** Ends all workers; nothing is heard of them afterwards. May run twice. */
@@ -83,7 +82,7 @@ export class PackPool {
     for (const { worker } of this.places) worker?.terminate()
   }
 
-  private receive(place: number, reply: WorkerReply): void {
+  receive(place: number, reply: WorkerReply): void {
     if (!reply || !('packId' in reply)) return
     const pack = [...this.places[place].packs].find(({ id }) => id === reply.packId)
     if (!pack) return
@@ -134,20 +133,40 @@ export class PackPool {
     this.owner.onEnd(this.lastFailure)
   }
 
+  /** Each worker downloads one pack at a time. */
   private sendNext(): void {
     const pack = this.nextWaiting()
-    if (!pack) return
-    const place = this.leastBusy()
-    const { worker, packs } = this.places[place]
-    this.waiting.delete(pack)
-    packs.add(pack)
-    pack.state = 'downloading'
-    worker?.doOperation({
+    if (!pack || this.isEnded) return
+    const workerId = this.leastBusy()
+    const place = this.places[workerId]
+    if ([...place.packs].some(({ state }) => state === 'downloading')) return
+    place.worker ??= this.makeWorker(workerId)
+    place.worker.doOperation({
       operation: 'LOAD_GEOMETRY',
       ...this.owner.settingsFor(pack.uri),
       packId: pack.id,
-      workerId: place,
+      workerId,
     })
+    this.give(pack, place)
+  }
+
+  private sendToAll(): void {
+    for (const _ of this.places) this.sendNext()
+  }
+
+  private makeWorker(place: number): ViewerWorker {
+    const worker = startWorker()
+    worker.listen({
+      onReply: (reply) => this.receive(place, reply),
+      onCrash: (message) => this.loseWorker(place, message),
+    })
+    return worker
+  }
+
+  private give(pack: Pack, { packs }: Place): void {
+    this.waiting.delete(pack)
+    packs.add(pack)
+    pack.state = 'downloading'
     if (this.waiting.size === 0) this.owner.onAllRequested()
   }
 
@@ -164,23 +183,35 @@ export class PackPool {
   /** The first place of those with the smallest load. */
   private leastBusy(): number {
     const loads = this.places.map(({ worker, packs }) =>
-      worker ? [...packs].reduce((load, { state }) => load + LOAD[state], 0) : Infinity,
+      worker === null ? Infinity : [...packs].reduce((load, { state }) => load + LOAD[state], 0),
     )
     return loads.indexOf(Math.min(...loads))
   }
 
   private living(): number {
-    return this.places.filter(({ worker }) => worker).length
+    return this.places.filter(({ worker }) => worker !== null).length
   }
 
-  /** Its packs fail. When it was the last one, nobody is left to read those that still wait. */
-  private loseWorker(place: number, message: string): void {
+  /** What it was reading fails, and others get what it had still to download. */
+  loseWorker(place: number, message: string): void {
     const { worker, packs } = this.places[place]
     worker?.terminate()
     this.places[place].worker = null
-    this.lastFailure = brokenWorker(message)
-    if (this.living() === 0) this.giveUp()
-    else for (const pack of packs) this.move(pack, 'over')
+    if (this.living() === 0) {
+      this.lastFailure = brokenWorker(message)
+      this.giveUp()
+    }
+    for (const pack of packs) {
+      if (pack.state === 'reading') {
+        this.lastFailure = brokenWorker(message)
+        this.move(pack, 'over')
+      } else {
+        packs.delete(pack)
+        pack.state = 'waiting'
+        this.waiting.add(pack)
+      }
+    }
+    this.sendToAll()
   }
 
   /** Nothing more can come. */

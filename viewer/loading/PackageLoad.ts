@@ -17,7 +17,7 @@ import { brokenWorker, toldByWorker, unusable } from './loadFailures'
 import { ModelLoad } from './ModelLoad'
 import { isDueForRepaint, takeMesh } from './meshIntake'
 import { PackPool } from './PackPool'
-import { buildOptionsOf, packageRequest, workersFor } from './packageWorkers'
+import { buildOptionsOf, packageRequest, readerFor } from './packageWorkers'
 import { pathToURL } from './pathToURL'
 import { beginWithOffset } from './sharedOffset'
 import { toPackageData } from './toPackageData'
@@ -29,10 +29,11 @@ export interface PackageOrder extends LoadOrder {
   interceptManifest?: (manifest: Manifest) => void
 }
 
-/** Loads a package: one worker reads it, several others read its geometry when there is a model. */
+/** Loads a package: one worker reads it and begins with its geometry, others join it when there is a model. */
 export class PackageLoad extends ModelLoad<PackageOrder> {
-  private worker: ViewerWorker | undefined
+  private reader: ViewerWorker | undefined
   private pool: PackPool | undefined
+  private isPackageOver = false
   private hasBvh = false
   private hasTextures = false
 
@@ -47,18 +48,21 @@ export class PackageLoad extends ModelLoad<PackageOrder> {
   }
 
   protected override startWorkers(): void {
-    const { reader, packs } = workersFor(this.request())
-    this.worker = reader
-    this.pool = this.makePool(packs)
+    const reader = readerFor(this.request())
+    const pool = this.makePool(reader)
+    this.reader = reader
+    this.pool = pool
     this.host.matman().prepareUsual()
     reader.listen({
-      onReply: (reply) => this.receive(reply),
-      onCrash: (message) => this.loseWorker(brokenWorker(message)),
+      onReply: (reply) => (reply && 'packId' in reply ? pool.receive(0, reply) : this.receive(reply)),
+      onCrash: (message) => {
+        this.losePackage(brokenWorker(message))
+        pool.loseWorker(0, message)
+      },
     })
   }
 
   protected override endWorkers(): void {
-    this.worker?.terminate()
     this.pool?.end()
   }
 
@@ -70,23 +74,23 @@ export class PackageLoad extends ModelLoad<PackageOrder> {
   // --- The package ------------------------------------------------------------------------------------------
 
   private receive(reply: WorkerReply): void {
-    if (!reply) this.endWorker()
+    if (!reply) this.endPackage()
     else if ('manifest' in reply) this.continueWith(reply.manifest as Manifest)
     else if ('vkt' in reply) this.takePackage(reply.vkt, reply.bvh)
     else if ('bvh' in reply) this.installBvh(reply.bvh)
-    else if ('error' in reply && 'args' in reply.error) this.loseWorker(toldByWorker(reply.error))
+    else if ('error' in reply && 'args' in reply.error) this.losePackage(toldByWorker(reply.error))
     if (!reply || !('progress' in reply)) return
     const { progress = 0 } = reply
-    if (progress === 1) this.endWorker()
+    if (progress === 1) this.endPackage()
     else if (progress <= 0.5) callPage(() => this.order.options.onArrival?.(2 * progress))
   }
 
   private continueWith(manifest: Manifest): void {
     try {
       this.order.interceptManifest?.(manifest)
-      this.worker?.doOperation({ ...this.request(), operation: 'LOAD_VKT_CONTD', manifest })
+      this.reader?.doOperation({ ...this.request(), operation: 'LOAD_VKT_CONTD', manifest })
     } catch (thrown) {
-      this.loseWorker(unusable(thrown))
+      this.losePackage(unusable(thrown))
     }
   }
 
@@ -98,7 +102,7 @@ export class PackageLoad extends ModelLoad<PackageOrder> {
       this.show(model)
     } finally {
       // A fault in the page's own code must not leave the building without its geometry.
-      if (!this.isReleased) this.pool?.start(model.getData().geompacks)
+      if (!this.isReleased) this.pool?.start(vkt.geompacks)
     }
   }
 
@@ -117,19 +121,19 @@ export class PackageLoad extends ModelLoad<PackageOrder> {
     }
   }
 
-  /** Before there is a model the load has failed; afterwards the package worker can only owe its hierarchy. */
-  private loseWorker(failure: LoadFailure): void {
+  /** Before there is a model the load has failed; afterwards its worker can only owe the hierarchy. */
+  private losePackage(failure: LoadFailure): void {
     if (!this.model) {
       this.fail(failure)
       return
     }
+    if (this.isPackageOver) return
     console.warn(`The model has no hierarchy of boxes from its worker: ${failure.message}`)
-    this.endWorker()
+    this.endPackage()
   }
 
-  private endWorker(): void {
-    this.worker?.terminate()
-    this.worker = undefined
+  private endPackage(): void {
+    this.isPackageOver = true
     this.buildMissingBvh()
   }
 
@@ -144,7 +148,7 @@ export class PackageLoad extends ModelLoad<PackageOrder> {
 
   /** Building it blocks the page, so it is done only when nobody else will and nothing else is left to do. */
   private buildMissingBvh(): void {
-    if (this.isReleased || this.hasBvh || this.worker || !this.model?.isLoadDone()) return
+    if (this.isReleased || this.hasBvh || !this.isPackageOver || !this.model?.isLoadDone()) return
     const { fragments, materials } = this.model.getData()
     if (fragments.length === 0) return
     const started = performance.now()
@@ -155,11 +159,10 @@ export class PackageLoad extends ModelLoad<PackageOrder> {
 
   // --- Geometry ---------------------------------------------------------------------------------------------
 
-  /** Its workers have nothing to do before there is a model. */
-  private makePool(workers: ViewerWorker[]): PackPool {
+  private makePool(reader: ViewerWorker): PackPool {
     const { basePath, trustedUrl } = this.order
     const model = () => this.model as RenderModel
-    return new PackPool(workers, {
+    return new PackPool(reader, {
       settingsFor: (uri) => fetchSettings(pathToURL(basePath + uri), trustedUrl),
       missingPacks: () => model().geomPacksMissingLastFrame(),
       takeMesh: (message) => this.takeMesh(model(), message),

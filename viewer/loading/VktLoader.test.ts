@@ -201,7 +201,7 @@ test('a missing package fails once and leaves no worker', async () => {
 
 test.each([
   [0, ['error 3']],
-  [1, ['5 %', 'success', 'vktLoaded', '100 %', 'textures', 'complete', 'error 3', 'propertyDbUnavailable']],
+  [1, ['5 %', 'success', 'vktLoaded', '100 %', 'textures', 'complete', 'propertyDbUnavailable']],
 ])('with room for %i workers a load still ends', async (room, steps) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { workers, host } = startLoad({ room })

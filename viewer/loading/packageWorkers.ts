@@ -2,22 +2,14 @@ import { fetchSettings } from '../foundation/pageRequests'
 import type { BvhBuildOptions } from '../shared/bvh'
 import { copyMessage } from '../shared/copyMessage'
 import { isMobileDevice } from '../shared/device'
+import { FIRST_PACKS } from '../shared/packWorkers'
 import type { LoadPackageRequest } from '../shared/protocol'
 import type { LoadOptions } from './LoadOptions'
 import { pathToURL } from './pathToURL'
 import { startWorker, type ViewerWorker } from './workerFactory'
 
-/** Workers that read geometry at the same time. */
-export const NUM_WORKER_THREADS = isMobileDevice() ? 2 : 6
-
-/** One that reads the package, already at work, and those that will read its geometry. */
-export interface PackageWorkers {
-  reader: ViewerWorker
-  packs: ViewerWorker[]
-}
-
-/** Those of the package that was asked for ahead, and how it was asked for. */
-let ahead: (PackageWorkers & { request: string }) | undefined
+/** Who reads the package that was asked for ahead, and how it was asked for. */
+let ahead: { reader: ViewerWorker; request: string } | undefined
 
 /**
  * Begins to read the package that will be loaded next, before there is a viewer: a phone takes a while to start one.
@@ -28,20 +20,20 @@ export async function readAhead(path: string): Promise<void> {
   endAhead()
   if (!path.toLowerCase().endsWith('.vkt')) return
   const request = packageRequest(path, {})
-  const workers = startWorkers(request)
-  ahead = { ...workers, request: JSON.stringify(request) }
-  await workers.reader.atWork
+  const reader = startReader(request)
+  ahead = { reader, request: JSON.stringify(request) }
+  await reader.atWork
 }
 
-/** Whoever loads something else than what was asked for ahead begins anew. */
-export function workersFor(request: LoadPackageRequest): PackageWorkers {
-  const known = ahead
-  if (known?.request === JSON.stringify(request)) {
+/** A worker that is already reading. Whoever loads something else than what was asked for ahead begins anew. */
+export function readerFor(request: LoadPackageRequest): ViewerWorker {
+  if (ahead?.request === JSON.stringify(request)) {
+    const { reader } = ahead
     ahead = undefined
-    return known
+    return reader
   }
   endAhead()
-  return startWorkers(request)
+  return startReader(request)
 }
 
 export function buildOptionsOf({ bvhOptions }: LoadOptions): BvhBuildOptions {
@@ -59,17 +51,17 @@ export function packageRequest(path: string, options: LoadOptions): LoadPackageR
     placementTransform: placementTransform && { elements: placementTransform.elements },
     bvhOptions: buildOptionsOf(options),
     interceptManifest: false,
+    firstPacks: FIRST_PACKS,
   })
 }
 
-function startWorkers(request: LoadPackageRequest): PackageWorkers {
+function startReader(request: LoadPackageRequest): ViewerWorker {
   const reader = startWorker()
   reader.doOperation(request)
-  // They have time: nothing may hold up the one that asks for the package.
-  return { reader, packs: Array.from({ length: NUM_WORKER_THREADS }, () => startWorker(reader.atWork)) }
+  return reader
 }
 
 function endAhead(): void {
-  for (const worker of ahead ? [ahead.reader, ...ahead.packs] : []) worker.terminate()
+  ahead?.reader.terminate()
   ahead = undefined
 }

@@ -65,12 +65,9 @@ export function createWorkerWithIntercept(
   return worker
 }
 
-/** The same, for an owner who comes later. Until `after` has ended, requests wait for the worker's start. */
-export function startWorker(after?: Promise<void>): ViewerWorker {
-  const worker = new InterceptingWorker()
-  if (after) void after.then(() => worker.start())
-  else worker.start()
-  return worker
+/** The same, for an owner who comes later. */
+export function startWorker(): ViewerWorker {
+  return new InterceptingWorker()
 }
 
 /**
@@ -90,8 +87,7 @@ class InterceptingWorker implements ViewerWorker {
   private owner: WorkerOwner | undefined
   private readonly untold: ((owner: WorkerOwner) => void)[] = []
 
-  start(): void {
-    if (this.isEnded) return
+  constructor() {
     if (buildFlags.ENABLE_INLINE_WORKER || isFileUseless) this.startFromMemory()
     else this.startFromFile()
   }

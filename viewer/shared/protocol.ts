@@ -45,6 +45,8 @@ export interface LoadPackageRequest extends FetchSettings {
   bvhOptions?: BvhBuildOptions
   /** Stop after the manifest and let the page see it first. */
   interceptManifest?: boolean
+  /** Geometry packs that the worker goes on with by itself, as if it were asked for them; none when absent. */
+  firstPacks?: number
 }
 
 export interface ContinuePackageRequest extends Omit<LoadPackageRequest, 'operation'> {

@@ -1,9 +1,23 @@
 import { ErrorCodes } from '../shared/errorCodes'
 import { describeThrown, LoadFailure } from '../shared/LoadFailure'
 import type { WorkerErrorMessage, WorkerReply, WorkerRequest } from '../shared/protocol'
+import type { Handler, WorkerSide } from './WorkerSide'
+
+/** Has a request handled. Whatever that throws ends in replies, so that nobody waits in vain. */
+export async function answer<Request extends WorkerRequest>(
+  handler: Handler<Request>,
+  request: Request,
+  side: WorkerSide,
+): Promise<void> {
+  try {
+    await handler(request, side)
+  } catch (thrown) {
+    for (const reply of failureReplies(request, thrown)) side.post(reply)
+  }
+}
 
 /** The replies that tell the page how a request failed. */
-export function failureReplies(request: WorkerRequest, thrown: unknown): WorkerReply[] {
+function failureReplies(request: WorkerRequest, thrown: unknown): WorkerReply[] {
   switch (request.operation) {
     case 'LOAD_VKT':
     case 'LOAD_VKT_CONTD':

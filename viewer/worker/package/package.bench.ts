@@ -3,7 +3,7 @@ import { deflateRaw, inflateRaw } from 'pako'
 import { test } from 'vitest'
 import { fastest, figure } from '../../../test/figure'
 import { FETCHING } from '../../../test/fixtures/askWorker'
-import { openPackage } from './doLoadVkt'
+import { doLoadVkt } from './doLoadVkt'
 import { ZipArchive } from './ZipArchive'
 
 const FILES = ['FragmentList.pack', 'GeometryMetadata.pf', 'Materials.json', 'CameraList.bin']
@@ -18,8 +18,12 @@ test('the package of a tower with 300,000 parts', async () => {
   let read = Infinity
   for (let run = 0; run < 5; run++) {
     const start = performance.now()
-    await openPackage(request, { post: () => {}, fetch: async () => bytes })
-    read = Math.min(read, performance.now() - start)
+    await doLoadVkt(request, {
+      post: (reply) => {
+        if (reply && 'vkt' in reply) read = Math.min(read, performance.now() - start)
+      },
+      fetch: async () => bytes,
+    })
   }
   figure('package bytes to record ÷ inflating its files', read / inflate, 3)
 })
