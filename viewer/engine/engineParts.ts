@@ -3,6 +3,7 @@ import { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import { GroundReflection } from '../render/passes/GroundReflection'
 import { GroundShadow } from '../render/passes/GroundShadow'
 import { RenderContext } from '../render/RenderContext'
+import { isMobileDevice } from '../shared/device'
 
 /** How the GPU is asked for. Host pages may change it before they make a viewer. */
 export const InitParametersSetting = {
@@ -22,7 +23,12 @@ export const engineParts = {
     renderer.onContextRestored = onContextRestored
     return renderer
   },
-  createRenderContext: () => new RenderContext(),
+  /** Begins as most users have it: other settings would have all targets made again, while a phone waits. */
+  createRenderContext(): RenderContext {
+    const context = new RenderContext()
+    Object.assign(context.settings, { sao: true, antialias: !isMobileDevice() })
+    return context
+  },
   createMaterials: (...args: ConstructorParameters<typeof MaterialManager>) => new MaterialManager(...args),
   createShadow: (renderer: GlimmetWebGLRenderer) => new GroundShadow(renderer),
   createReflection: (...args: ConstructorParameters<typeof GroundReflection>) =>

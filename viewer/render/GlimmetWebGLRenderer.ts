@@ -51,6 +51,8 @@ export class GlimmetWebGLRenderer {
 
   constructor({ canvas, precision, ...attributes }: RendererParameters = {}) {
     this.domElement = canvas ?? document.createElement('canvas')
+    const { clientWidth, clientHeight } = this.domElement
+    if (clientWidth > 0 && clientHeight > 0) this.sizeCanvas(clientWidth, clientHeight)
     this.premultipliesAlpha = attributes.premultipliedAlpha ?? true
     this.context = createContext(this.domElement, {
       alpha: attributes.alpha ?? false,
@@ -113,12 +115,17 @@ export class GlimmetWebGLRenderer {
 
   /** In CSS pixels, as are all sizes here that don't belong to a target. */
   setSize(width: number, height: number): void {
-    const canvas = this.domElement
-    canvas.width = Math.trunc(width * this.pixelRatio)
-    canvas.height = Math.trunc(height * this.pixelRatio)
+    this.sizeCanvas(width, height)
+    this.applyViewport([0, 0, this.domElement.width, this.domElement.height])
+  }
+
+  /** Whoever sets a canvas's size gets new buffers for it, also when it is the same: that takes a while. */
+  private sizeCanvas(width: number, height: number): void {
+    const { domElement: canvas, pixelRatio } = this
+    const size = { width: Math.trunc(width * pixelRatio), height: Math.trunc(height * pixelRatio) }
+    if (canvas.width !== size.width || canvas.height !== size.height) Object.assign(canvas, size)
     canvas.style.width = `${width}px`
     canvas.style.height = `${height}px`
-    this.applyViewport([0, 0, canvas.width, canvas.height])
   }
 
   /** Neighbours meet in whole device pixels. */
