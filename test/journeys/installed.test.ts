@@ -113,11 +113,12 @@ test('the pages are kept without a refused file of the viewer, until a server of
   onTestFinished(() => sources.close())
   await sources.listen()
   await endWorkers(phone)
-  // Browsers look for a newer worker when a page is opened. The open one is replaced, perhaps before it has an answer.
-  await phone.evaluate(() => {
-    navigator.serviceWorker.ready.then((registration) => registration.update())
-  })
-  const kept = async () => [!!(await navigator.serviceWorker.getRegistration()), await caches.keys()]
+  // Browsers look for a newer worker when a page is opened, and a busy one may give up. The open page is replaced meanwhile.
+  const kept = async () => {
+    const registration = await navigator.serviceWorker.getRegistration()
+    registration?.update().catch(() => {})
+    return [!!registration, await caches.keys()]
+  }
   await expect.poll(() => phone.evaluate(kept)).toEqual([false, []])
   await phone.locator('script[src*="@vite"]').waitFor({ state: 'attached' })
 })

@@ -306,9 +306,14 @@ test('beside a panel that covers half of it, the toolbar tells what its buttons 
   const { left, top } = button.getBoundingClientRect()
   const height = top - page.getBoundingClientRect().top
   Object.assign(panel.container.style, { left: `${left - 100}px`, top: '0', height: `${height}px` })
-  await mouse.move(left + 20, top + 20)
-  const { x, y } = tip.getBoundingClientRect()
-  await expect.poll(() => document.elementFromPoint(x + 5, y + 5) === tip).toBe(true)
+  await expect
+    .poll(async () => {
+      const { left, top } = button.getBoundingClientRect()
+      await mouse.move(left + 20, top + 20)
+      const { x, y } = tip.getBoundingClientRect()
+      return document.elementFromPoint(x + 5, y + 5)
+    })
+    .toBe(tip)
 })
 
 test('a screen reader has a name for all that can be used, also in the second viewer of a page', async () => {
