@@ -158,6 +158,8 @@ export async function pressBack(phone: Page): Promise<void> {
  * quickest line the second tap finds what comes `next`.
  */
 export async function tapTwice(phone: Page, button: Locator, next?: Locator): Promise<void> {
+  // A page that has just come takes no taps yet.
+  await button.tap({ trial: true })
   const { x, y, width, height } = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   const session = await phone.context().newCDPSession(phone)
   const finger = [{ x: x + width / 2, y: y + height / 2 }]
