@@ -10,7 +10,8 @@ const SLOP = 20
  */
 export function takeSecondTap(place = 'none', since?: number): void {
   const cover = document.createElement('div')
-  cover.style.cssText = `position: fixed; inset: 0; z-index: 99999; clip-path: ${place}`
+  // Older browsers know no `inset`.
+  cover.style.cssText = `position: fixed; top: 0; left: 0; width: 100%; height: 100%; z-index: 99999; clip-path: ${place}`
   // What has the focus keeps it, and the keyboard stays open.
   cover.addEventListener('mousedown', (event) => event.preventDefault())
   document.documentElement.append(cover)
