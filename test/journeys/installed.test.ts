@@ -35,7 +35,8 @@ test('the first building on a site asks for nothing but its own files', async ()
   await phone.goto('/Model/index.html?modelid=1&modelname=x&modelpath=models/house.vkt')
   await expect.poll(() => front.asked.some((path) => path.startsWith('/models/house/'))).toBe(true)
   await phone.waitForLoadState('networkidle')
-  const others = front.asked.filter((path) => !path.startsWith('/models/'))
+  // The browser looks for an update of its own accord.
+  const others = front.asked.filter((path) => !path.startsWith('/models/') && path !== '/serviceWorker.js')
   expect(others).toEqual(['/Model/index.html'])
 })
 

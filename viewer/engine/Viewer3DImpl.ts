@@ -16,7 +16,6 @@ import type { CameraChangedEvent } from '../navigation/UnifiedCamera'
 import { UnifiedCamera } from '../navigation/UnifiedCamera'
 import type { GlimmetWebGLRenderer } from '../render/GlimmetWebGLRenderer'
 import { PhongMaterial } from '../render/PhongMaterial'
-import { meanColor } from '../render/passes/BackgroundPass'
 import type { RenderContext, ViewContext } from '../render/RenderContext'
 import type { ViewerMaterial } from '../render/ViewerMaterial'
 import { type DrawingData, drawingOf } from '../scene/DrawingData'
@@ -141,10 +140,9 @@ export class Viewer3DImpl
     this.setClearColors(r, g, b, r2, g2, b2)
     this.materials.addMaterialNonHDR('groundShadowDepthMaterial', this.ground.shadow.getDepthMaterial())
     this.materials.addMaterialNonHDR('normalsMaterial', this.context.getDepthMaterial())
-    this.context.beginScene(this.scene, this.camera, this.lights, true)
-    // The first picture is the loop's. It waits for programs, and the canvas would be black until then.
-    this.webglRenderer.setClearColor(meanColor(this.webglRenderer.looks), 1)
-    this.webglRenderer.clearTarget(null)
+    // The GPU gets ready for the first picture, and nothing else: until that is there, an empty canvas would be black.
+    this.context.beginScene(this.scene, this.camera, this.lights, true, 'moving')
+    canvas.style.opacity = '0'
     this.fpsTimer = setInterval(
       () => !this.isLoading && this.log({ name: 'fps', value: this.fps(), aggregate: 'last' }),
       FPS_REPORT,

@@ -10,6 +10,8 @@ import type { Stage } from '../Stage'
 
 /** What the frames need beside the stage. */
 export interface FrameHost extends Stage {
+  readonly canvas: HTMLCanvasElement
+
   // What is shown around the models
   readonly scene: Scene
   readonly sceneAfter: Scene

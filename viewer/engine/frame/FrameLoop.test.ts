@@ -9,6 +9,15 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
+/** Answers what brings the next one. */
+function displayFrames(): () => void {
+  let next = () => {}
+  vi.stubGlobal('requestAnimationFrame', (run: () => void) => {
+    next = run
+  })
+  return () => next()
+}
+
 test('while the view moves no picture has occlusion, and where it stops nothing is drawn before it rests', () => {
   const { engine, frame } = engineWithModel()
   const { settings, beginScene } = engine.renderer()
@@ -113,10 +122,7 @@ test('an animation may end the viewer', () => {
 
 test('the page is free until the GPU has the programs of the first building', () => {
   const { engine, calls } = recordingEngine()
-  let next = () => {}
-  vi.stubGlobal('requestAnimationFrame', (run: () => void) => {
-    next = run
-  })
+  const next = displayFrames()
   let isLinking = true
   Object.assign(engine.glrenderer(), { isLinking: () => isLinking })
   const draws = () => {
@@ -124,18 +130,35 @@ test('the page is free until the GPU has the programs of the first building', ()
     next()
     return calls.includes('beginScene')
   }
+  const { style } = engine.canvas
   engine.run()
   const empty = draws()
+  isLinking = false
+  const early = draws()
+  isLinking = true
   const model = makeWholeModel(PARTS)
   vi.spyOn(model, 'isLoadDone').mockReturnValue(false)
   engine.addModel(model)
   const waiting = draws()
+  const emptyCanvas = style.opacity
   isLinking = false
   const first = draws()
   // Those of later materials are waited for one by one.
   isLinking = true
   engine.redraw()
-  expect([empty, waiting, first, draws()]).toEqual([false, false, true, true])
+  expect([empty, early, waiting, first, draws()]).toEqual([false, false, false, true, true])
+  expect([emptyCanvas, style.opacity]).toEqual(['0', ''])
+})
+
+test('on a slow line the background comes before the building', () => {
+  const { engine, calls } = recordingEngine()
+  const next = displayFrames()
+  Object.assign(engine.glrenderer(), { isLinking: () => false })
+  engine.run()
+  const now = performance.now()
+  vi.spyOn(performance, 'now').mockReturnValue(now + 1000)
+  next()
+  expect(calls).toContain('composeFinalFrame')
 })
 
 test('a hidden page has no size, and the camera keeps its last one', () => {

@@ -15,7 +15,7 @@ import { Steps } from './Steps'
  */
 const MOST_FRAMES = 6
 
-/** Milliseconds for a package to come. On a slower line the GPU has time for effects meanwhile. */
+/** Milliseconds for a package to come. */
 const HEAD_START = 500
 
 /** Milliseconds that somebody waits for a picture to be whole. */
@@ -103,6 +103,7 @@ export class FrameLoop {
     const isProgressive = engine.progressiveRender && !isKept
     const drawn = steps.drawOld({ timeStamp, moved, isHeld, isProgressive }, engine.glrenderer().stepWatch)
     if (!drawn.has('model')) budget.rest(timeStamp)
+    if (drawn.has('screen')) engine.canvas.style.opacity = ''
     if (drawn.has('screen') && !drawn.has('refining')) this.measure(timeStamp)
   }
 
@@ -154,14 +155,13 @@ export class FrameLoop {
 
   /**
    * Drawing would hold up the page until the GPU has the programs for it. Until the first building is there, nothing
-   * is lost by leaving the page free for its files instead.
+   * is lost by leaving both free for its files instead. On a slower line they have time for the background and effects.
    */
   private waitsForPrograms(): boolean {
     if (this.hasShownModel) return false
     const { model } = this.engine
-    // Once a package is there, the GPU is wanted for the model.
-    if (!model && performance.now() > this.created + HEAD_START) this.rehearsal.tryEffects()
-    const waits = !model?.isLoadDone() && this.engine.glrenderer().isLinking(false)
+    const isEarly = !model && performance.now() < this.created + HEAD_START
+    const waits = !model?.isLoadDone() && (this.engine.glrenderer().isLinking(false) || isEarly)
     this.hasShownModel = model !== null && !waits
     return waits
   }

@@ -18,28 +18,6 @@ const HALF_FLOAT_1 = 0x8d61
 const HALF_FLOAT_DEPTHS = { lowest: -65000, error: 1 / 1024 }
 const FLOAT_DEPTHS = { lowest: -1e38, error: 0 }
 
-const OPTIONAL = [
-  'OES_texture_float',
-  'OES_texture_float_linear',
-  'OES_texture_half_float',
-  'OES_texture_half_float_linear',
-  'OES_standard_derivatives',
-  'OES_element_index_uint',
-  'EXT_shader_texture_lod',
-  'EXT_texture_filter_anisotropic',
-  'EXT_blend_minmax',
-  'EXT_color_buffer_float',
-  'EXT_color_buffer_half_float',
-  'EXT_float_blend',
-  'WEBGL_color_buffer_float',
-  'WEBGL_compressed_texture_s3tc',
-  'WEBGL_draw_buffers',
-  'OES_vertex_array_object',
-  'WEBGL_multi_draw',
-  // Programs link side by side.
-  'KHR_parallel_shader_compile',
-]
-
 /** What WebGL 2 has without asking. */
 const BUILT_IN = new Set([
   'OES_texture_float',
@@ -82,24 +60,34 @@ export class Device {
   readonly depths: { lowest: number; error: number }
   /** Nothing on it is left to be deleted. */
   isLost = false
-  private readonly extensions: ReadonlyMap<string, unknown>
+  private readonly extensions = new Map<string, unknown>()
 
   constructor(
     readonly gl: WebGL2RenderingContext,
     precision?: Precision,
   ) {
     this.isWebGL2 = typeof WebGL2RenderingContext !== 'undefined' && gl instanceof WebGL2RenderingContext
-    this.extensions = new Map(OPTIONAL.map((name) => [name, gl.getExtension(name)]))
-    if (!this.isWebGL2) addFunctions(gl)
+    if (this.isWebGL2) {
+      // Either lets targets hold half floats.
+      if (!this.has('EXT_color_buffer_float')) this.has('EXT_color_buffer_half_float')
+    } else {
+      for (const name of [...BUILT_IN, 'EXT_color_buffer_half_float', 'WEBGL_color_buffer_float'])
+        this.has(name)
+      addFunctions(gl)
+    }
+    // Programs link side by side.
+    this.has('KHR_parallel_shader_compile')
     this.maxTextureSize = gl.getParameter(gl.MAX_TEXTURE_SIZE)
     this.maxCubemapSize = gl.getParameter(gl.MAX_CUBE_MAP_TEXTURE_SIZE)
     this.maxVertexTextures = gl.getParameter(gl.MAX_VERTEX_TEXTURE_IMAGE_UNITS)
     this.maxTextures = gl.getParameter(gl.MAX_TEXTURE_IMAGE_UNITS)
-    this.multiDraw = (this.isWebGL2 && (this.extensions.get('WEBGL_multi_draw') as WEBGL_multi_draw)) || null
+    this.multiDraw = this.isWebGL2 ? (this.extension('WEBGL_multi_draw') as WEBGL_multi_draw | null) : null
     // Four in each vector, of which a program needs some for other things.
     this.mostRuns = 4 * Math.min(gl.getParameter(gl.MAX_VERTEX_UNIFORM_VECTORS) - 64, 256)
     this.mostCutPlanes = Math.max(6, Math.min(gl.getParameter(gl.MAX_FRAGMENT_UNIFORM_VECTORS) - 128, 32))
-    const anisotropy = this.extensions.get('EXT_texture_filter_anisotropic') as EXT_texture_filter_anisotropic
+    const anisotropy = this.extension(
+      'EXT_texture_filter_anisotropic',
+    ) as EXT_texture_filter_anisotropic | null
     this.maxAnisotropy = anisotropy ? gl.getParameter(anisotropy.MAX_TEXTURE_MAX_ANISOTROPY_EXT) : 1
     this.precision = {
       vertex: clampPrecision(gl, gl.VERTEX_SHADER, precision),
@@ -110,7 +98,13 @@ export class Device {
   }
 
   has(extension: string): boolean {
-    return (this.isWebGL2 && BUILT_IN.has(extension)) || Boolean(this.extensions.get(extension))
+    return (this.isWebGL2 && BUILT_IN.has(extension)) || Boolean(this.extension(extension))
+  }
+
+  /** Asking switches it on. The page waits for each answer, so those that few models need aren't asked for at the start. */
+  private extension(name: string): unknown {
+    if (!this.extensions.has(name)) this.extensions.set(name, this.gl.getExtension(name))
+    return this.extensions.get(name)
   }
 
   /** WebGL 1 repeats and shrinks only pictures whose sides are powers of two. */
