@@ -5,13 +5,16 @@ import {
   DataTexture,
   DirectionalLight,
   Float32BufferAttribute,
+  FloatType,
   Line,
+  LinearFilter,
   LineSegments,
   Mesh,
   NearestFilter,
   type Object3D,
   OrthographicCamera,
   PlaneGeometry,
+  RGBAFormat,
   Scene,
   Texture,
 } from 'three'
@@ -222,6 +225,17 @@ describe.each(CONTEXTS)('%s', (kind) => {
     expect(clampToMaxSize(large, 300)).toBe(large)
     expect(clampToMaxSize(large, 100)).toMatchObject({ width: 100, height: 33 })
     expect(renderer.context.getError()).toBe(0)
+  })
+
+  test('a picture of floats is smooth', () => {
+    renderer = makeRenderer(kind)
+    const target = new RenderTarget(64, 64)
+    const picture = new DataTexture(new Float32Array([1, 0, 0, 1, 0, 1, 0, 1]), 2, 1, RGBAFormat, FloatType)
+    Object.assign(picture, { magFilter: LinearFilter, minFilter: LinearFilter, needsUpdate: true })
+    const material = new ShaderMaterial({ ...PICTURE, uniforms: { picture: { value: picture } } })
+    renderer.render(new Mesh(new PlaneGeometry(2, 2), material), camera, target)
+    const [red, green] = pixelAt(renderer, target, 32, 32)
+    expect([red, green].map((part) => part > 100 && part < 155)).toEqual([true, true])
   })
 
   test('lines, dashes and edges', () => {

@@ -31,6 +31,9 @@ const BUILT_IN = new Set([
   'OES_vertex_array_object',
 ])
 
+/** Lets WebGL 1 draw into floats. */
+const FLOAT_TARGETS_1 = ['EXT_color_buffer_half_float', 'WEBGL_color_buffer_float', 'EXT_float_blend']
+
 /** Places of outputs that are drawn together. WebGL 1 draws normals and depths alone. */
 const SLOTS: Record<ShaderOutput, number> = { color: 0, normalDepth: 1, id: 2 }
 const SLOTS_1: Record<ShaderOutput, number> = { color: 0, normalDepth: 0, id: 1 }
@@ -71,10 +74,11 @@ export class Device {
       // Either lets targets hold half floats.
       if (!this.has('EXT_color_buffer_float')) this.has('EXT_color_buffer_half_float')
     } else {
-      for (const name of [...BUILT_IN, 'EXT_color_buffer_half_float', 'WEBGL_color_buffer_float'])
-        this.has(name)
+      for (const name of [...BUILT_IN, ...FLOAT_TARGETS_1]) this.has(name)
       addFunctions(gl)
     }
+    // Pictures of floats, also those of a host page, are smooth.
+    this.has('OES_texture_float_linear')
     // Programs link side by side.
     this.has('KHR_parallel_shader_compile')
     this.maxTextureSize = gl.getParameter(gl.MAX_TEXTURE_SIZE)

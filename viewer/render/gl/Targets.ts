@@ -159,8 +159,8 @@ export class Targets {
     this.state.editTexture(unit, gl.TEXTURE_2D, texture)
     const { internalFormat, format, type } = this.device.texelsOf(target)
     gl.texImage2D(gl.TEXTURE_2D, 0, internalFormat, width, height, 0, format, type, null)
-    const isBlended = isSmooth && (texels !== 'float' || this.device.has('OES_texture_float_linear'))
-    const filter = isBlended ? gl.LINEAR : gl.NEAREST
+    const canBlend = texels !== 'float' || this.device.has('OES_texture_float_linear')
+    const filter = isSmooth && canBlend ? gl.LINEAR : gl.NEAREST
     const hasMipmaps = generateMipmaps && this.device.canRepeat(target)
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, filter)
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, hasMipmaps ? gl.LINEAR_MIPMAP_LINEAR : filter)
