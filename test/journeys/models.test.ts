@@ -35,7 +35,8 @@ async function phoneWith(models: { path: string; modelname: string }[], sharpnes
 
 async function openModel(phone: Page, { modelname: name }: { modelname: string }): Promise<void> {
   await phone.getByRole('button', { name }).tap()
-  await phone.getByRole('heading', { name, exact: true }).waitFor()
+  // A page that has just come takes no taps yet.
+  await phone.getByRole('heading', { name, exact: true }).tap({ trial: true })
 }
 
 /** What the viewer on the page knows of itself; fails before it has a model. */
@@ -122,7 +123,7 @@ test('dots tell that a building is on its way', async () => {
   await openModel(phone, BUILDINGS[0])
   await expect.poll(() => look(phone)).toMatchObject({ isLoaded: false })
   const dots = phone.locator('.spinner')
-  expect(await dots.isVisible()).toBe(true)
+  await expect.poll(() => dots.isVisible()).toBe(true)
   goOn()
   await expect.poll(() => dots.isVisible()).toBe(false)
   expect(await look(phone)).toMatchObject({ isLoaded: false })

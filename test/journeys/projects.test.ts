@@ -99,7 +99,7 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   // Somebody comes back from another app.
   await guest.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await guest.waitForURL('**/view/item.html')
-  expect(await guest.locator('article .name').allInnerTexts()).toEqual(['别处'])
+  await expect.poll(() => guest.locator('article .name').allInnerTexts()).toEqual(['别处'])
 })
 
 test('when the reply to a change is lost, the page shows what holds', async () => {

@@ -29,7 +29,8 @@ test.each([
       return cards.count()
     })
     .toBe(TASKS.length)
-  await card.scrollIntoViewIfNeeded()
+  // A page that has just come takes no taps yet, and who waits for that scrolls on.
+  await card.tap({ trial: true })
   const place = async () => Math.round((await card.boundingBox())?.y ?? 0)
   const before = await place()
   await card.tap()
