@@ -3,7 +3,8 @@
  * wakes up in a pocket don't take their own sleep for silence.
  */
 export class Patience {
-  private waited = 0
+  /** Whole seconds since the last sign. */
+  waited = 0
   private readonly timer: ReturnType<typeof setInterval>
 
   constructor(seconds: number, whenOver: () => void) {

@@ -195,6 +195,41 @@ test('30 seconds without a byte end a request; a slow download may take as long 
   vi.useRealTimers()
 })
 
+test('what waits for a connection is not given up while another download goes on', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  let other!: ReadableStreamDefaultController
+  const start = (controller: ReadableStreamDefaultController) => {
+    other = controller
+  }
+  server.mockResolvedValueOnce(new Response(new ReadableStream({ start })))
+  const download = ViewingService.get('', 'items', 'a')
+  let connect!: (answer: Response) => void
+  server.mockImplementationOnce(
+    (_, init) =>
+      new Promise((resolve, reject) => {
+        connect = resolve
+        init?.signal?.addEventListener('abort', reject)
+      }),
+  )
+  const waiting = ViewingService.get('', 'items', 'b')
+  for (let piece = 0; piece < 3; piece++) {
+    await vi.advanceTimersByTimeAsync(29_000)
+    const channel = new BroadcastChannel('kelvoran signs of life')
+    const isTold = new Promise((resolve) => {
+      // Also to the request that waits.
+      channel.onmessage = () => setImmediate(resolve)
+    })
+    other.enqueue(Uint8Array.of(piece))
+    await isTold
+    channel.close()
+  }
+  other.close()
+  await download
+  connect(new Response('ok'))
+  expect(await waiting).toHaveLength(2)
+  vi.useRealTimers()
+})
+
 function brokenStream(): ReadableStream {
   return new ReadableStream({ start: (stream) => stream.error(new Error('lost')) })
 }
