@@ -10,6 +10,9 @@ import { testBrowsers } from './tools/testBrowsers.ts'
 import { TestTimes } from './tools/testTimes.ts'
 import { withoutBrowser } from './tools/withoutBrowser.ts'
 
+// A form asks for its dates anew when the next day has begun. Wherever the tests run, that is hours away.
+process.env.TZ = Math.abs(new Date().getUTCHours() - 11.5) < 6 ? 'UTC' : 'Etc/GMT-12'
+
 /** Where one limit holds for all. The only second try is that of a machine nobody watches, and the end names who needed it. */
 const EVERYWHERE = {
   retry: process.env.CI ? 1 : 0,
