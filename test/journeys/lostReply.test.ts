@@ -164,6 +164,26 @@ test('an entry that never arrived is sent again, also when it is like one that s
   expect(await servers.heard('addCapitalTask', { projectno })).toHaveLength(2)
 })
 
+test('an entry that never arrived is told and still in its form after a weekend', async () => {
+  const { phone } = await phoneOfMember()
+  // One like it stands there.
+  await (await fillCapital(phone)).tap()
+  await answer(phone, '修改成功')
+  await phone.getByRole('link', { name: TITLE }).waitFor()
+  const send = await fillCapital(phone)
+  const line = await killLine(phone, 'addCapitalTask', { isStored: false })
+  await send.tap()
+  line.breakOff()
+  await phone.getByText(FINDING_OUT).waitFor()
+  await phone.goto('about:blank')
+  await phone.clock.setFixedTime(Date.now() + 3 * 24 * 60 * 60 * 1000)
+  line.revive()
+  await phone.goto('/slip.html')
+  await answer(phone, `没有查到“${TITLE}”`)
+  await phone.goto('/view/addCapital.html')
+  await expect.poll(() => phone.getByPlaceholder('资金任务名称').inputValue()).toBe(TITLE)
+})
+
 test('a connection that breaks with the reply makes one entry of one', async () => {
   const line = await layBreakingLine()
   const { phone, projectno } = await phoneOfMember(line.address)

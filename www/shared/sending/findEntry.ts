@@ -19,7 +19,7 @@ const searches = new Map<number, Promise<boolean>>()
 /** Looks for an entry in its list until it is certain whether it is stored. If it isn't, the user is told so once. */
 export function findEntry(entry: SentEntry): Promise<boolean> {
   // What was missing may have arrived since.
-  const search = (!entry.isMissing && searches.get(entry.time)) || searchFor(entry)
+  const search = (!entry.toldMissing && searches.get(entry.time)) || searchFor(entry)
   searches.set(entry.time, search)
   return search
 }
@@ -27,7 +27,7 @@ export function findEntry(entry: SentEntry): Promise<boolean> {
 async function searchFor(entry: SentEntry): Promise<boolean> {
   const list = { ...entry.list, pageSize: entry.list.pageSize && MOST_ROWS }
   const pause = growingPause()
-  let proof = entry.isMissing ? 0 : undefined
+  let proof = entry.toldMissing ? 0 : undefined
   let page = 1
   let begun = 0
   for (;;) {
@@ -49,21 +49,21 @@ async function searchFor(entry: SentEntry): Promise<boolean> {
     await pause()
   }
   // Another page may have told them.
-  if (!noteOf(entry)?.isMissing) tellMissing(entry)
+  if (!noteOf(entry)?.toldMissing) tellMissing(entry)
   return false
 }
 
-/** It is still in its form, but only for a day: if this page goes before the user has read the news, the next one tells them. */
+/** It is still in its form: if this page goes before the user has read the news, the next one tells them. */
 async function tellMissing(entry: SentEntry): Promise<void> {
   await showAlert(`没有查到${nameOf(entry)}，请重新提交`)
-  if (noteOf(entry)) noteEntry({ ...entry, isMissing: true })
+  if (noteOf(entry)) noteEntry({ ...entry, toldMissing: Date.now() })
 }
 
 /** Wherever the user is by then, they hear what became of an entry that got no reply. */
 export function followEntries(): void {
   for (const entry of lostEntries()) {
     // Its form may already be looking for it.
-    if (entry.isMissing || searches.has(entry.time)) continue
+    if (entry.toldMissing || searches.has(entry.time)) continue
     findEntry(entry).then((isStored) => {
       if (!isStored) return
       showToast(`${nameOf(entry)}提交成功`, { long: true })

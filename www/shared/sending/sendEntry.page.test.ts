@@ -24,7 +24,7 @@ beforeEach(() => {
     const dataList = { content: rows, totalPages: 1 }
     return { status: 200, text: JSON.stringify({ success: true, dataList }) }
   })
-  noteEntry({ time: 0, drafts, list: source, fields: lost, isMissing: true })
+  noteEntry({ time: 0, drafts, list: source, fields: lost, toldMissing: Date.now() })
 })
 afterEach(() => vi.restoreAllMocks())
 
@@ -55,10 +55,10 @@ test('each entry that never arrived is told once, and until the user has read of
   entries.forEach(noteEntry)
   followEntries()
   // They have read of this one on another page, and come back to the one that the browser has kept.
-  noteEntry({ ...entries[2], isMissing: true })
+  noteEntry({ ...entries[2], toldMissing: Date.now() })
   followEntries()
   /** The next page would tell of these. */
-  const unread = () => lostEntries().filter(({ isMissing }) => !isMissing).length
+  const unread = () => lostEntries().filter(({ toldMissing }) => !toldMissing).length
   const dialog = page.getByRole('dialog')
   for (const left of [2, 1]) {
     await expect.element(dialog.getByText(/没有查到“(钢筋|砂石)”，请重新提交/)).toBeVisible()

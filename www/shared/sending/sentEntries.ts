@@ -1,7 +1,7 @@
 import type { Source } from '../records/RecordKind'
 import type { Fields } from '../requests/fGetData'
 import type { Received } from '../requests/replies'
-import { drafts, forgetDrafts, KEPT } from '../wayBack/keepDraft'
+import { drafts, forgetDrafts, KEPT, NOTE } from '../wayBack/keepDraft'
 import { owner } from '../wayBack/pageHistory'
 import { isSameEntry } from './isSameEntry'
 
@@ -14,11 +14,10 @@ export interface SentEntry {
   /** Where it will stand. */
   list: Source
   fields: Fields
-  /** Its list doesn't show it, and the user has read that they have to send it again. */
-  isMissing?: boolean
+  /** When the user has read that its list doesn't show it and they have to send it again, in milliseconds since 1970. */
+  toldMissing?: number
 }
 
-const NOTE = ' sent'
 const nameOf = ({ action, query }: Source) => `${action} ${JSON.stringify(query)}`
 
 /** Answers whether the phone has room for it. Each form has one: the next takes its place. */

@@ -17,9 +17,23 @@ const DAY = 24 * 60 * 60 * 1000
 /** Takes milliseconds since 1970. */
 export const isOver = ({ time }: { time: number }) => Date.now() - time > DAY
 
-for (const [key, text] of Object.entries<string>(localStorage)) {
-  if (key.startsWith(KEPT) && isOver(JSON.parse(text))) localStorage.removeItem(key)
+/** So end the names of the notes about new entries whose reply was lost. */
+export const NOTE = ' sent'
+
+/**
+ * Nobody may open the app over a weekend. Until a day after the user has read that an entry is missing, all stays that was
+ * kept with its note: the form to send again, and the rows that were there before it.
+ */
+function forgetOld(): void {
+  const kept = Object.entries<string>(localStorage)
+    .filter(([key]) => key.startsWith(KEPT))
+    .map(([key, text]) => ({ key, owner: key.split(' ', 3).join(' '), ...JSON.parse(text) }))
+  const isAwaited = ({ toldMissing: time }: { toldMissing?: number }) => !time || !isOver({ time })
+  const notes = kept.filter((one) => one.key.endsWith(NOTE) && isAwaited(one))
+  const waiting = new Set(notes.map(({ owner }) => owner))
+  for (const one of kept) if (isOver(one) && !waiting.has(one.owner)) localStorage.removeItem(one.key)
 }
+forgetOld()
 
 /** A record's page is known by the record alone, wherever that stands in its list by now. */
 const page = location.href.replace(/\?.*(?=#)/, '')
