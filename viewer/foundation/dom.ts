@@ -45,10 +45,31 @@ export function showKeyIn(shown: HTMLElement, key: string, attribute: NameAttrib
   shown.setAttribute(attribute, translate(key))
 }
 
-/** For pictures and signs that answer a click: without it a screen reader passes them over. */
+/** For pictures and signs that answer a click. */
 export function nameButton(shown: HTMLElement, key: string, attribute?: NameAttribute): void {
-  shown.setAttribute('role', 'button')
+  makeButton(shown)
   showKeyIn(shown, key, attribute)
+}
+
+/** What answers a click does so for screen readers and keys, too. May run twice. */
+export function makeButton(shown: HTMLElement): void {
+  shown.setAttribute('role', 'button')
+  shown.tabIndex = 0
+  shown.addEventListener('keydown', clickByKey)
+  shown.addEventListener('click', leaveKeysToTools)
+}
+
+function clickByKey(event: KeyboardEvent): void {
+  const { key, target, currentTarget, repeat } = event
+  if (target !== currentTarget || (key !== 'Enter' && key !== ' ')) return
+  event.preventDefault()
+  event.stopPropagation()
+  if (!repeat) (currentTarget as HTMLElement).click()
+}
+
+/** After a click of the mouse the space bar is the tools' again. */
+function leaveKeysToTools({ detail, currentTarget }: MouseEvent): void {
+  if (detail > 0) (currentTarget as HTMLElement).blur()
 }
 
 /** A link to a page elsewhere, which opens in a window of its own and doesn't learn where it was. */

@@ -62,7 +62,7 @@ export class PageInput {
       this.wasPointedAt = true
       use()
     }
-    viewer.canvas.addEventListener('focus', use, { signal })
+    viewer.container.addEventListener('focusin', use, { signal })
     viewer.container.addEventListener('pointerdown', point, { signal })
     // A drag that began elsewhere stays there.
     viewer.container.addEventListener('mouseover', ({ buttons }) => buttons === 0 && point(), { signal })
@@ -173,11 +173,12 @@ export class PageInput {
     this.controller.handleWheelInput(delta, event)
   }
 
-  /** Keys are the viewer's when the pointer was last over it or the canvas has the focus, and nobody types. */
+  /** Keys are the viewer's when the pointer was last over it or something in it has the focus, and nobody types. */
   private keyDown(event: KeyboardEvent): void {
     const { viewer } = this
-    if (viewerInUse() !== viewer || !(this.wasPointedAt || document.activeElement === viewer.canvas)) return
-    if (isTyping(document.activeElement) || isMacShortcut(event, this.onMac)) return
+    const focused = document.activeElement
+    if (viewerInUse() !== viewer || !(this.wasPointedAt || viewer.container.contains(focused))) return
+    if (isTyping(focused) || isMacShortcut(event, this.onMac)) return
     this.endLostKeys(event)
     const code = keyCodeOf(event, this.onMac)
     if (code && MODIFIERS.has(code)) this.modifiers.add(code)

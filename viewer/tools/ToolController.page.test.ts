@@ -129,7 +129,7 @@ test('the wheel: 3 for a notch away from the user, and nothing once it is switch
   document.body.removeEventListener('wheel', onPage)
 })
 
-test('keys are the viewer’s once the pointer was over it or the canvas has the focus, and while nobody types', async () => {
+test('keys are the viewer’s once the pointer was over it or something in it has the focus, and while nobody types', async () => {
   viewer.dispose()
   await mouse.move(100, 600)
   const field = document.createElement('input')
@@ -139,13 +139,17 @@ test('keys are the viewer’s once the pointer was over it or the canvas has the
   openViewer(room)
   await userEvent.keyboard('a')
   expect(tool.take()).toEqual(['KeyUp 65'])
+  const button = document.createElement('button')
+  viewer.container.append(button)
   viewer.canvas.tabIndex = 0
-  viewer.canvas.focus()
-  await userEvent.keyboard('a')
-  expect(tool.take()).toEqual(['KeyDown 65', 'KeyUp 65'])
-  viewer.canvas.blur()
-  await userEvent.keyboard('a')
-  expect(tool.take()).toEqual(['KeyUp 65'])
+  for (const focused of [button, viewer.canvas]) {
+    focused.focus()
+    await userEvent.keyboard('a')
+    expect(tool.take()).toEqual(['KeyDown 65', 'KeyUp 65'])
+    focused.blur()
+    await userEvent.keyboard('a')
+    expect(tool.take()).toEqual(['KeyUp 65'])
+  }
   await mouse.move(100, 300)
   await userEvent.keyboard('a')
   expect(tool.take()).toEqual(['KeyDown 65', 'KeyUp 65'])

@@ -76,9 +76,13 @@ function openUnderPointer(
     button.onClick = () => turn(menu.classList.contains('kelv-hidden'))
     return
   }
+  // Keys click, too.
+  button.onClick = () => turn(true)
   container.addEventListener('mouseenter', () => turn(true), { signal })
   container.addEventListener('mouseleave', () => turn(menu.contains(document.activeElement)), { signal })
-  menu.addEventListener('focusout', () => turn(container.matches(':hover')), { signal })
+  const stay = ({ relatedTarget }: FocusEvent) =>
+    turn(container.contains(relatedTarget as Node | null) || container.matches(':hover'))
+  container.addEventListener('focusout', stay, { signal })
 }
 
 /** How much is loaded, and how fast it is drawn. */

@@ -345,6 +345,29 @@ test('a screen reader has a name for all that can be used, also in the second vi
   }
 })
 
+test('Tab reaches the toolbar, and Enter or the space bar presses its buttons', async () => {
+  const button = viewer.container.querySelector('#toolbar-modelStructureTool')
+  viewer.canvas.focus()
+  for (let i = 0; i < 30 && !button?.contains(document.activeElement); i++) await userEvent.tab()
+  for (const [key, isOpen] of [
+    ['{Enter}', true],
+    [' ', false],
+  ] as const) {
+    await userEvent.keyboard(key)
+    expect(viewer.modelstructure?.isVisible()).toBe(isOpen)
+  }
+})
+
+test('a menu that opens when pointed at is also there for keys', async () => {
+  await userEvent.hover(viewer.canvas)
+  page.querySelector<HTMLElement>('#toolbar-debugTool > .kelv-button-icon')?.focus()
+  const menu = page.querySelector('#toolbar-debugToolSubmenu') as HTMLElement
+  await userEvent.keyboard('{Enter}{Tab}{Tab}')
+  expect(menu.contains(document.activeElement)).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  expect(menu.classList.contains('kelv-hidden')).toBe(true)
+})
+
 test('menus stay inside the viewer and above the toolbar', async () => {
   const edges = (selector: string) => (page.querySelector(selector) as HTMLElement).getBoundingClientRect()
   for (const [width, height, tool] of [

@@ -1,4 +1,4 @@
-import { element } from '../../foundation/dom'
+import { element, makeButton } from '../../foundation/dom'
 import { isTouchDevice } from '../../shared/device'
 import { watchTaps } from '../../tools/gestures'
 import type { TreeDelegate, TreeNodeId } from './TreeDelegate'
@@ -205,7 +205,7 @@ export class Tree<Node> {
     const isTopLevel = depth === (options?.excludeRoot ? 1 : 0)
     if (isTopLevel) row.style[isGroup ? 'left' : 'marginLeft'] = '0px'
     if (isGroup) {
-      icon.setAttribute('role', 'button')
+      makeButton(icon)
       icon.setAttribute('aria-label', header.textContent)
       this.myGroupNodes.push(row)
       this.#unopened.set(row, { node, options, depth })
