@@ -4,7 +4,7 @@ import { NO_BROWSER } from './withoutBrowser.ts'
 const SLOWEST = 10
 
 /**
- * After a run: what the machine lacked for some tests, which ones passed only when tried again, and which of many files
+ * After a run: what the machine lacked for some tests, which ones passed only when tried again and why, and which of many files
  * took longest. A run without a browser fails, because it proves too little.
  */
 export class TestTimes implements Reporter {
@@ -19,7 +19,12 @@ export class TestTimes implements Reporter {
     const retried = tests.filter(neededAnotherTry)
     if (retried.length > 0) {
       console.log('\nTried more than once:')
-      for (const test of retried) console.log(`  ${nameOf(test)}`)
+      for (const test of retried) {
+        console.log(`  ${nameOf(test)}`)
+        for (const { message, diff = '' } of test.result().errors ?? []) {
+          console.log(`${message}\n${diff}`.trimEnd().replace(/^/gm, '    '))
+        }
+      }
     }
     if (files.length <= SLOWEST) return
     const times = files.map((file) => ({
