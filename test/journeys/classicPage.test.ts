@@ -86,8 +86,8 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
   const page = await browser.newPage({ locale: 'de-AT' })
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.message))
-  await page.goto(site)
   asked.length = 0
+  await page.goto(site)
 
   const outcome = await page.evaluate(async () => {
     const host = globalThis as unknown as ClassicPage
@@ -133,7 +133,12 @@ test('a classic page starts the viewer on its own machine, and asks for nothing 
       'UI',
     ]),
   })
-  expect(asked).toEqual(['/lib/res/locales/de/allstrings.json?v=v2.5'])
+  expect(asked.sort()).toEqual([
+    '/',
+    '/lib/kelvoran-viewer.css',
+    '/lib/kelvoran-viewer.js?v=v2.5',
+    '/lib/res/locales/de/allstrings.json?v=v2.5',
+  ])
   expect(errors).toEqual([])
 })
 

@@ -113,13 +113,17 @@ test('the pages are kept without a refused file of the viewer, until a server of
   })
   onTestFinished(() => sources.close())
   await sources.listen()
-  await endWorkers(phone)
-  // Browsers look for a newer worker when a page is opened, and a busy one may give up. The open page is replaced meanwhile.
-  const kept = async () => {
-    const registration = await navigator.serviceWorker.getRegistration()
-    registration?.update().catch(() => {})
-    return [!!registration, await caches.keys()]
+  // Browsers look for a newer worker when a page is opened. The open page can wake the old one, and then that one waits.
+  const kept = async () => [!!(await navigator.serviceWorker.getRegistration()), await caches.keys()]
+  const update = async () => (await navigator.serviceWorker.getRegistration())?.update()
+  const replaced = async () => {
+    const before = await phone.evaluate(kept)
+    if (before[0]) {
+      await endWorkers(phone)
+      await phone.evaluate(update)
+    }
+    return before
   }
-  await expect.poll(() => phone.evaluate(kept)).toEqual([false, []])
+  await expect.poll(replaced, { interval: 5000 }).toEqual([false, []])
   await phone.locator('script[src*="@vite"]').waitFor({ state: 'attached' })
 })

@@ -88,6 +88,8 @@ test('a user asks to join, is let in with a role, gets another one and is remove
   await tile('供应商')
   await answer(guest, '您没有权限访问此内容')
 
+  // The launch page still asks what has changed, and would open itself anew.
+  await guest.goto('/icon.png')
   await ask('modifyTaskName', { projectno: projectNo, userid: members[0].id, projectname: '滨河广场' })
   await guest.goto('/slip.html')
   await expect.poll(() => guest.evaluate(() => localStorage.getItem('item'))).toContain('滨河广场')
